@@ -1,0 +1,70 @@
+// TCharset: the charset of a text. It converts text to the internal form, Windows-1252, in place, and counts
+// the converted characters by zone. Characters that the internal form can't hold become look-alikes or the
+// marker bytes of their script.
+#pragma once
+
+#include <cstdint>
+
+#include "core/block.h"
+#include "core/tblock.h"
+
+using TCHARZONE = uint32_t;
+
+enum TCharsetFamily : uint16_t {
+  csUnknown = 0,
+  csWindows = 1,
+  csIso8859 = 2,
+  csUnicode = 3,
+  csAsciiKoi8 = 4,
+  csIso2022 = 5,
+  csDoubleByte = 6,
+};
+
+struct TCharset {
+  TBLOCK name;  // as it stands in the message, not owned
+  uint16_t index = 0;
+  uint16_t family = csUnknown;
+  uint32_t zones[10] = {};
+
+  void clear() { *this = TCharset{}; }
+  void setName(TBLOCK charsetName);  // an empty name changes nothing
+
+  // Converts src in place; out views the result over the source bytes, which are never fewer. False, out =
+  // src, when nothing is converted (an unknown charset).
+  bool decode(TBLOCK src, TBLOCK& out);
+  // One code point into the spare capacity of buf, whose length stays; out views it.
+  bool decode(uint32_t codePoint, TBLOCK& out, BLOCK& buf);
+  // Converts to UTF-8 into the spare capacity of buf, whose length stays; out views it, or src when nothing
+  // had to be converted. False when the charset is unknown.
+  bool blockToUtf8(TBLOCK src, TBLOCK& out, BLOCK& buf);
+
+  void blockWcpToCp1252(TBLOCK src, TBLOCK& out);
+  void blockIsoToCp1252(TBLOCK src, TBLOCK& out);
+  void blockAltToCp1252(TBLOCK src, TBLOCK& out);
+  void blockUtfToCp1252(TBLOCK src, TBLOCK& out);
+  void blockUtf8ToCp1252(TBLOCK src, TBLOCK& out);
+  void blockUtf7ToCp1252(TBLOCK src, TBLOCK& out);
+  void blockDbcsToCp1252(TBLOCK src, TBLOCK& out);
+  void block2022ToCp1252(TBLOCK src, TBLOCK& out);
+
+  uint8_t ucToCp1252(uint32_t codePoint);  // with script markers; counts look-alikes by zone
+
+  // Counts a converted text by zone and replaces its markers by '?'.
+  void zoneUpdate(TBLOCK text);
+  void addZoneCounts(const TCharset& other);
+  bool checkZone(TCHARZONE zone) const;
+
+  static bool isBlockIso2022(TBLOCK text);
+  static int getIso2022Esc(TBLOCK& text);
+};
+
+// Family x 65536 + index of a charset name, 0 when unknown.
+uint32_t GetCharsetInfo(TBLOCK name);
+// Internal byte of a code point; 0x8F when it has none.
+uint8_t UcToCp1252(uint32_t codePoint);
+// Writes a code point as UTF-8; the position behind it.
+uint8_t* UcToUtf8(uint32_t codePoint, uint8_t* out);
+// Decodes one UTF-8 sequence; the bytes used. Any byte that begins no well-formed one stands for itself.
+uint32_t Utf8ToUc(TBLOCK text, uint32_t& codePoint);
+uint32_t GetUtf8SeqLen(TBLOCK text);
+bool BlockContainsUtf8(TBLOCK text);

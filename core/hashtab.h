@@ -1,0 +1,65 @@
+// HASHTAB: an open-addressing table from byte keys to one data word, through one of four folds. The order of
+// its slots shows in results, so hash, growth and probing never change. Threads may read one table together
+// while none writes it.
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "core/tblock.h"
+
+struct HASHKEY {
+  static constexpr int32_t kEmpty = -1, kDeleted = -2;
+  int32_t index = kEmpty;  // an occupied slot holds its own position
+  uint32_t hash = 0;
+  TBLOCK key;
+  uintptr_t data = 0;  // a pointer, a count or a 32-bit value, as the owner decides
+};
+
+class HASHTAB {
+ public:
+  enum Fold : uint32_t { exact = 0, lower = 1, ascii = 2, asciiLower = 3 };
+  static constexpr uint32_t readOnly = 4, duplicates = 8;  // flags beside the fold
+
+  HASHTAB() = default;
+  HASHTAB(const HASHTAB&) = delete;
+  HASHTAB& operator=(const HASHTAB&) = delete;
+  virtual ~HASHTAB() = default;
+
+  uint32_t flags = 0;  // a fold and flags; clear() resets them all
+  int32_t count() const { return count_; }
+
+  // Adds a view of the key: its bytes stay the caller's. False with the key's slot when it is there already
+  // (unless duplicates), false for an empty key.
+  bool insertKey(TBLOCK key, uintptr_t data, int32_t& idx);
+  bool insert(TBLOCK key, uintptr_t data);
+  int32_t findKey(TBLOCK key) const;                // the slot, or -1
+  int32_t find(TBLOCK key, uintptr_t& data) const;  // data is 0 when absent
+  TBLOCK longestMatch(TBLOCK text) const;           // the longest prefix of text that is a key
+
+  const HASHKEY* getKey(int32_t idx) const;
+  TBLOCK getBlock(int32_t idx) const;
+  uintptr_t getData(int32_t idx) const;
+  void setData(int32_t idx, uintptr_t data);
+
+  // for (int32_t i = t.first(); i >= 0; t.next(i)): the occupied slots in order; next(-1) starts over.
+  int32_t first() const;
+  bool next(int32_t& idx) const;
+  bool nextSame(int32_t& idx) const;
+  bool compareKeys(TBLOCK key, const HASHKEY* slot) const;
+
+  void grow();
+  virtual bool setCapacity(int32_t n);  // never shrinks
+  virtual void clearKey(HASHKEY* slot);
+  virtual void clear();
+  virtual void deleteEntry(int32_t idx);
+  void compress() { setCapacity(count_); }
+  uint32_t space() const;  // as it is reported to hosts
+
+ protected:
+  const CharTable<uint8_t>& fold() const;
+  std::vector<HASHKEY> slots_;
+  int32_t capacity_ = 0;
+  int32_t count_ = 0;
+  int32_t deleted_ = 0;
+};

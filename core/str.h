@@ -1,0 +1,51 @@
+// STR: the owning string of the system, a std::string with the comparisons and edits that the analysers use.
+// Case is ASCII case, whatever the host's locale.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "core/tblock.h"
+
+class STR : public std::string {
+ public:
+  using std::string::string;
+  using std::string::operator=;
+  STR() = default;
+  STR(std::string s) : std::string(std::move(s)) {}
+  explicit STR(TBLOCK b) : std::string(b.view()) {}
+  STR(const char* s) : std::string(s ? s : "") {}
+
+  TBLOCK block() const { return toBlock(*this); }
+  void add(TBLOCK b) { append(b.view()); }
+  void add(const char* p, uint32_t n) {
+    if (p) append(p, n);
+  }
+  void addLeft(const char* p, uint32_t n) {
+    if (p) insert(0, p, n);
+  }
+
+  bool streq(const char* s) const;      // equal but for case
+  bool operator<(const char* s) const;  // true for equal strings too: no ordering for std::sort
+  // Index of the first s (c) at or after `from`, or -1; a NUL c finds the end.
+  int32_t hasin(const char* s, int32_t from = 0, bool icase = false) const;
+  int32_t hasin(char c, int32_t from = 0, bool icase = false) const;
+  void noFrontSpace();
+  void noTrailSpace();
+  void toUpper();
+  void toLower();
+  void reverse();
+};
+
+// Splits a text at a separator string. One leading separator is skipped; a trailing one gives no last token.
+class STRTOKEN {
+ public:
+  STRTOKEN(const char* text, const char* sep);
+  void init();         // back to the first token
+  const char* next();  // null at the end; valid until the next call
+  int32_t count() const { return count_; }
+
+ private:
+  STR text_, sep_, token_;
+  int32_t pos_ = 0, count_ = 0;
+};

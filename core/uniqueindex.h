@@ -1,0 +1,25 @@
+// UniqueIndex: tells in constant time, however hostile the texts, whether a growing list holds an equal text.
+// Lists without repeats (addresses, hosts, links) are built with it; short lists are simply scanned.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <vector>
+
+#include "core/tblock.h"
+
+class UniqueIndex {
+ public:
+  using Entry = std::function<TBLOCK(uint32_t)>;
+
+  // The lowest index of an entry equal to key (same length and bytes, through LowerConvTable unless exact),
+  // or -1. `entry(i)` gives entry i of the list's `count`. The list may have grown since the last call; after
+  // any other change of it call clear().
+  int64_t find(TBLOCK key, bool exact, uint32_t count, const Entry& entry);
+  void clear();
+
+ private:
+  static constexpr uint32_t kScanned = 64;  // lists up to this length need no index
+  std::vector<uint32_t> slots_;             // open addressing: 0 free, else index + 1
+  uint32_t indexed_ = 0;                    // entries in slots_
+};
