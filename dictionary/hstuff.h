@@ -1,0 +1,130 @@
+// HSTUFF: one loaded keyword image with its lookup index and its compiled rules and patterns.
+//
+// It is built once, precompiled, and then only read: every scan shares it through a shared_ptr. All questions
+// that need no per-message counters are asked here. A missing section, an empty text, a section of another
+// kind: each is answered like "no match", never an error. Views point into the image.
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "core/block.h"
+#include "core/hashtab.h"
+#include "core/str.h"
+#include "core/tblockvect.h"
+#include "dictionary/kwimage.h"
+#include "dictionary/sectionname.h"
+#include "regex/regex.h"
+
+class TQEXPR;
+
+// What precompilation made of a rule or pattern line.
+struct CompiledLine {
+  TBLOCK name;                     // of a rule or named pattern; may be empty
+  std::unique_ptr<TQEXPR> rule;    // kind 4
+  std::unique_ptr<REGEX> pattern;  // kinds 5 and 6
+  CompiledLine();
+  CompiledLine(CompiledLine&&) noexcept;
+  CompiledLine& operator=(CompiledLine&&) noexcept;
+  ~CompiledLine();
+};
+
+class HSTUFF {
+ public:
+  // Null when the buffer holds no valid image.
+  static std::shared_ptr<HSTUFF> load(BLOCK image);
+  static std::shared_ptr<HSTUFF> loadFile(const char* path);
+  // The dictionary that ships inside the library, unpacked, indexed and precompiled once per process; null
+  // when it has none.
+  static std::shared_ptr<const HSTUFF> embedded();
+  ~HSTUFF();
+
+  // Compiles all rule and pattern lines, with the patterns that `pool` holds (it must outlive this index).
+  // Appends a line for each one that fails to the file `logPath`, when given.
+  void precompile(const REGEXPOOL* pool, const char* logPath = nullptr);
+  bool precompiled() const { return !compiled_.empty(); }
+  // The compiled form of a rule or pattern line; null before precompile().
+  const CompiledLine* compiled(const TQKLINE& line) const;
+  // Compiles one line by itself.
+  CompiledLine compile(const TQKSECTION& section, const TQKLINE& line, const REGEXPOOL* pool) const;
+
+  const TQKFILE& image() const { return *image_; }
+  uint32_t space() const;  // bytes held, for reports
+
+  // Sections. One without lines doesn't exist.
+  const TQKSECTION* sectionByName(const SectionName& name) const;
+  const TQKSECTION* sectionByName(TBLOCK name) const { return sectionByName(SectionName(name)); }
+  struct Lines {
+    const TQKLINE *first, *last;
+    const TQKLINE* begin() const { return first; }
+    const TQKLINE* end() const { return last; }
+  };
+  Lines lines(const TQKSECTION* section) const;  // none for null and for sorted digests
+  TBLOCK lineText(const TQKLINE& line) const { return image_->lineText(line); }
+  void getLineText(const TQKLINE& line, bool withScore, STR& out) const;  // appends its source form
+  void sectionToBlockList(const SectionName& section, TBLOCKVECT& out) const;
+  TBLOCK stringValue(const SectionName& section, const char* key) const;  // of a line "key = value"
+  int32_t lineIndex(const SectionName& section, const TQKLINE* line) const;
+
+  // Whether a text fits a section of any kind but keywords and rules. `line` (where given) receives the line,
+  // null for a sorted digest.
+  bool matchSection(const TQKSECTION* section, TBLOCK text, const TQKLINE** line = nullptr) const;
+
+  // Hashed sections ($ and *).
+  const TQKLINE* hashedFind(const TQKSECTION* section, TBLOCK text) const;
+  const TQKLINE* hashedFind(const SectionName& section, TBLOCK text) const {
+    return hashedFind(sectionByName(section), text);
+  }
+  const TQKLINE* hashedFindMD5Key(const SectionName& section, TBLOCK digest) const;
+  // The first of the first n items that is listed; with domainOnly what stands behind their last "@".
+  const TQKLINE* hashedFindFromBlockList(const SectionName& section, const TBLOCKVECT& items, uint32_t n,
+                                         bool domainOnly) const;
+  const TQKLINE* findFirstHashed(const SectionName& section, const TBLOCKVECT& items) const;
+
+  // String sections with stars (#).
+  const TQKLINE* searchString(const TQKSECTION* section, TBLOCK text) const;
+  // The name of the first line "name: pattern" that fits; empty without one.
+  TBLOCK matchFirstNamedLine(const SectionName& section, TBLOCK text) const;
+
+  // Pattern sections (! and :).
+  const TQKLINE* compareRegex(const TQKSECTION* section, TBLOCK text) const;
+  const TQKLINE* matchRegex(const SectionName& section, TBLOCK text) const {
+    return compareRegex(sectionByName(section), text);
+  }
+  const TQKLINE* compareNamedRegex(const TQKSECTION* section, TBLOCK text, TBLOCK* name = nullptr) const;
+  // The name of the first expression that matches; empty without one.
+  TBLOCK matchFirstNamedRegex(const SectionName& section, TBLOCK text) const;
+  // `out` receives text with every match of each line replaced by before + the line's name + after.
+  void replaceRegexMacro(const SectionName& section, TBLOCK text, STR& out, const char* before,
+                         const char* after) const;
+
+  // Sorted digests (@).
+  bool findSortedMd5(const SectionName& section, const uint8_t* digest) const;
+
+  // Keyword sections: the whole text as one word against lines of one word.
+  uint32_t matchBlockLine(const TQKLINE& line, TBLOCK text) const;  // flags of the comparison
+  const TQKLINE* matchBlock(const SectionName& section, TBLOCK text) const;
+
+  // Lines of a keyword section with this key byte, in line order.
+  const std::vector<uint32_t>& linesByKey(const TQKSECTION* section, uint8_t key) const;
+
+  // Appends the dictionary's version, and the engine's in parentheses where they differ.
+  void getVersion(STR& out) const;
+
+  // Fields that rules ask about, numbered from 1. A name that begins with "@" asks for a header field: the
+  // "@" is taken off and the result is 22.
+  static int getRegexField(TBLOCK& name);
+  static TBLOCK getRegexFieldName(int n);  // counted from 0
+
+ private:
+  HSTUFF();
+  struct Index;
+  BLOCK buffer_;
+  const TQKFILE* image_ = nullptr;
+  std::unique_ptr<Index> index_;
+  std::vector<CompiledLine> compiled_;
+};
+
+// Pattern of a string line: trimmed, a star at the start, at the end or once inside; case and accents
+// ignored.
+bool matchStarPattern(TBLOCK text, TBLOCK pattern);

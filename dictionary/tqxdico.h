@@ -1,0 +1,72 @@
+// TQXDICO: the dictionary as one message sees it: a shared index and this message's own counters of the lines
+// that matched. One thread at a time.
+#pragma once
+
+#include <memory>
+#include <unordered_map>
+#include <vector>
+
+#include "dictionary/hstuff.h"
+
+struct KwCounters {
+  uint16_t match = 0;  // times the line matched; for a rule, its remembered result
+  uint16_t use = 0;
+  uint16_t tip = 0;  // matches that needed a tolerance
+};
+
+class TQXDICO {
+ public:
+  explicit TQXDICO(std::shared_ptr<const HSTUFF> index = nullptr, const REGEXPOOL* pool = nullptr);
+
+  // Adopts another index (null: an empty dictionary) and clears the counters.
+  void Init(std::shared_ptr<const HSTUFF> index, const REGEXPOOL* pool);
+  bool empty() const { return !index_; }
+  // The index; that of an empty dictionary when there is none, so it may always be asked.
+  const HSTUFF& index() const;
+  const HSTUFF* operator->() const { return &index(); }
+  const std::shared_ptr<const HSTUFF>& shared() const { return index_; }
+
+  KwCounters& counters(const TQKLINE& line) { return counters_[line.id]; }
+  void clearcounts();
+  void clearUseCount(const TQKSECTION* section);  // null: all sections
+  void clearTipCount(const TQKSECTION* section);
+  void clearMatchCount(const TQKSECTION* section);  // and tips; through lists of sections
+
+  // The compiled form of a line: the index's, or one made here on first use when it isn't precompiled.
+  const CompiledLine& compiled(const TQKSECTION& section, const TQKLINE& line);
+
+  // Keyword sections against the words of a text. `reference` is the address that "@" and "?" stand for.
+  // A line matches when its first term does at word `start`; raises its counters.
+  bool matchLine(const TQKLINE& line, const TBLOCKVECT& words, uint32_t start, TBLOCK reference,
+                 bool tipsOnly = false);
+  // The number of line matches over the first n words (0: all).
+  int findKeywords(const TQKSECTION* section, const TBLOCKVECT& words, TBLOCK reference = {}, uint32_t n = 0,
+                   bool tipsOnly = false);
+  const TQKLINE* findFirstKeyword(const SectionName& section, const TBLOCKVECT& words, TBLOCK reference = {});
+  const TQKLINE* beginByKeywords(const SectionName& section, const TBLOCKVECT& words, TBLOCK reference = {});
+
+  // Texts against sections, raising the match counter; a line that matched before counts again only with the
+  // multi mark, unless `reset` clears the section first.
+  bool scanString(const SectionName& section, TBLOCK text, bool reset);
+  const TQKLINE* compareString(const TQKSECTION* section, TBLOCK text, bool reset);
+  const TQKLINE* comparePattern(const TQKSECTION* section, TBLOCK text, bool reset);
+  const TQKLINE* scanBlock(const SectionName& section, TBLOCK text, bool reset);
+
+  // Words written broken; repairs them in the text.
+  bool brokenSearch(TBLOCK text, const SectionName& section, uint32_t maxWords);
+  const TQKLINE* checkConsonantSection(const SectionName& section, const TBLOCKVECT& words) const;
+
+  // Points of the lines that matched: plainly, and with a factor for tolerant matches and a report line each.
+  int32_t sectionScore(const SectionName& section);
+  int32_t getSectionScore(const TQKSECTION* section, uint32_t tipFactor, STR& report, STR* label,
+                          const char* tag);
+
+ private:
+  std::shared_ptr<const HSTUFF> index_;
+  const REGEXPOOL* pool_ = nullptr;
+  std::vector<KwCounters> counters_;
+  std::unordered_map<uint32_t, CompiledLine> compiledHere_;
+};
+
+// Key of a word: see KeyTable; 0 for a word of signs only.
+uint8_t GetWordKey(TBLOCK word);
