@@ -140,6 +140,8 @@ struct TBLOCK {
 
   // --- Header unfolding and boundary walking (headerlines.cpp) ---
 
+  // The next line up to CR LF, LF CR or LF (a lone CR is text); `rest` moves behind its end.
+  static TBLOCK NextHeaderLine(TBLOCK& rest);
   // The header of msg through its first empty line; count: lines that look like a multipart body.
   static TBLOCK GetBlockHeader(TBLOCK msg, int& count);
   // One view a field; returns the header bytes used. Writes the header: unfolds in place.

@@ -1,0 +1,165 @@
+#include <algorithm>
+
+#include "core/tblock.h"
+#include "core/tblockvect.h"
+
+TBLOCK TBLOCK::NextHeaderLine(TBLOCK& rest) {
+  TBLOCK line = rest;
+  const int64_t lf = rest.find('\n');
+  if (lf < 0) {
+    rest.advance(rest.len);
+    return line;
+  }
+  line.len = static_cast<uint32_t>(lf);
+  uint32_t used = line.len + 1;
+  if (line.len && line.back() == '\r')
+    --line.len;
+  else if (used < rest.len && rest[used] == '\r')
+    ++used;
+  rest.advance(used);
+  return line;
+}
+
+TBLOCK TBLOCK::GetBlockHeader(TBLOCK msg, int& count) {
+  count = 0;
+  TBLOCK rest = msg;
+  while (!rest.empty()) {
+    const TBLOCK line = NextHeaderLine(rest);
+    if (line.empty()) break;
+    if (line.view().starts_with("--") || IsBlockPrefixedByStr(line, "this is a multipart")) ++count;
+  }
+  return msg.first(msg.len - rest.len);
+}
+
+uint32_t TBLOCK::BlockParseHeader(TBLOCK header, TBLOCKVECT& fields, bool unfold) {
+  fields.empty();
+  // Joining a continuation leaves a gap between the joined text and the end of the line that it came from.
+  // The gap is blanked once a field is complete: to do so at each join would be quadratic.
+  uint8_t* gap = nullptr;
+  uint8_t* gapEnd = nullptr;
+  TBLOCK rest = header;
+  while (!rest.empty()) {
+    TBLOCK line = NextHeaderLine(rest);
+    if (line.empty()) break;
+    uint8_t* const text = writable(line.ptr);
+    std::transform(text, text + line.len, text, [](uint8_t c) { return c == '\r' || c == '\t' ? ' ' : c; });
+
+    if (!unfold || line.front() != ' ') {
+      std::fill(gap, gapEnd, ' ');
+      gap = gapEnd = nullptr;
+      fields.append(line.rightTrimmed());
+    } else if (fields.count()) {
+      TBLOCK field = fields.back();
+      gapEnd = text + line.len;
+      line = line.leftTrimmed();
+      gap = writable(field.end());
+      *gap++ = ' ';
+      std::memmove(gap, line.ptr, line.len);
+      gap += line.len;
+      field.len += 1 + line.len;
+      fields.set(field.rightTrimmed(), fields.count() - 1);
+    }
+  }
+  std::fill(gap, gapEnd, ' ');
+  return header.len - rest.len;
+}
+
+uint32_t TBLOCK::HeaderToBlocks(TBLOCK& text, TBLOCKVECT& lines, bool unfold) {
+  enum { inLine, afterCr, afterLf, afterBoth, inEmptyLine } state = inLine;
+  lines.empty();
+  if (text.empty()) return 0;
+  uint32_t start = 0;
+  const auto addLine = [&](uint32_t end) { lines.append({end - start, text.ptr + start}); };
+
+  for (uint32_t i = 0; i < text.len; ++i) {
+    const uint8_t c = text[i];
+    const bool blank = c == ' ' || c == '\t';
+    switch (state) {
+      case inLine:
+        state = c == '\n' ? afterLf : c == '\r' ? afterCr : inLine;
+        break;
+      case afterCr:
+        if (c == '\r') {
+          addLine(i);
+          start = i + 1;
+        }
+        state = c == '\n' ? afterBoth : inLine;
+        break;
+      case afterLf:
+        if (c == '\r') {
+          state = afterBoth;
+          break;
+        }
+        state = inLine;
+        if (blank) break;
+        addLine(i - 1);
+        if (c == '\n') return i + 1;
+        start = i;
+        break;
+      case afterBoth:
+        state = inLine;
+        if (blank) {
+          if (unfold) std::memset(writable(text.ptr) + i - 2, ' ', 3);
+          break;
+        }
+        addLine(i - 2);
+        start = i;
+        if (c == '\n' || c == '\r') state = inEmptyLine;
+        break;
+      case inEmptyLine:
+        return c == '\n' || c == '\r' ? i + 1 : i;
+    }
+  }
+  if (start < text.len) addLine(text.len - (state == afterLf ? 1 : state == afterBoth ? 2 : 0));
+  return text.len;
+}
+
+const uint8_t* TBLOCK::BlockFindBoundary(TBLOCK text, TBLOCK boundary) {
+  if (boundary.empty()) return nullptr;
+  while (!text.empty()) {
+    const uint8_t* const start = text.ptr;
+    TBLOCK line = BlockNextLine(text);
+    if (!line.view().starts_with("--")) continue;
+    line.advance(2);
+    if (!line.view().starts_with(boundary.view())) continue;
+    line.advance(boundary.len);
+    if (line.empty() || std::memchr("\t\n\r -", line.front(), 6)) return start;  // NUL too
+  }
+  return nullptr;
+}
+
+int TBLOCK::BlockFindNextPart(TBLOCK& rest, TBLOCK& part, TBLOCK boundary) {
+  part = {};
+  if (rest.empty()) return 0;
+  const uint8_t* const found = BlockFindBoundary(rest, boundary);
+  int result = -1;
+  if (!found) {
+    part = rest;
+    rest = {};
+  } else {
+    part = rest.first(static_cast<uint32_t>(found - rest.ptr));
+    rest.advance(part.len + 2 + boundary.len);
+    if (rest.view().starts_with("--"))
+      result = 3;
+    else
+      result = part.view().ends_with("\r\n\r\n") ? 1 : 2;
+    BlockNextLine(rest);
+  }
+  part = part.rightTrimmed();
+  return result;
+}
+
+void TBLOCK::BlockFindParts(TBLOCK text, TBLOCK boundary, TBLOCKVECT& parts) {
+  parts.empty();
+  if (text.empty()) return;
+  if (boundary.empty()) {
+    parts.append(text);
+    return;
+  }
+  TBLOCK part;
+  BlockFindNextPart(text, part, boundary);
+  while (!text.empty()) {
+    BlockFindNextPart(text, part, boundary);
+    if (!part.empty()) parts.append(part);
+  }
+}
