@@ -55,6 +55,8 @@ class BLOCK {
   bool uudecode(BLOCK& out) const;
 
  private:
+  bool makeRoom(uint32_t n, uint32_t extra);  // for n bytes behind the last; grows by `extra` more
+
   uint32_t growBy_;
   uint32_t capacity_ = 0;
   uint32_t length_ = 0;

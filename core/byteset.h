@@ -1,0 +1,26 @@
+// A set of byte values.
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+#include "core/tblock.h"
+
+class ByteSet {
+ public:
+  constexpr ByteSet() = default;
+  explicit constexpr ByteSet(TBLOCK members) {
+    for (uint8_t c : members) add(c);
+  }
+  // The bytes of a C string and its NUL, as strchr finds them.
+  explicit constexpr ByteSet(const char* members) {
+    add(0);
+    for (; members && *members; ++members) add(static_cast<uint8_t>(*members));
+  }
+
+  constexpr void add(uint8_t c) { bits_[c >> 5] |= 1u << (c & 31); }
+  constexpr bool has(uint8_t c) const { return bits_[c >> 5] >> (c & 31) & 1; }
+
+ private:
+  std::array<uint32_t, 8> bits_{};
+};

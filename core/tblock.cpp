@@ -1,0 +1,181 @@
+#include "core/tblock.h"
+
+#include <algorithm>
+#include <bitset>
+
+#include "core/byteset.h"
+#include "core/str.h"
+#include "core/tblockvect.h"
+
+namespace {
+
+bool isQuoted(TBLOCK b) {
+  return !b.empty() && b.len >= 2 && b.front() == b.back() && (b.front() == '"' || b.front() == '\'');
+}
+
+TBLOCK inside(TBLOCK b) {
+  return {b.len - 2, b.ptr + 1};
+}
+
+}  // namespace
+
+TBLOCK TBLOCK::BlockNextLine(TBLOCK& rest) {
+  const int64_t lf = rest.find('\n');
+  if (lf < 0) {
+    const TBLOCK line = rest.empty() ? TBLOCK{0, rest.ptr} : rest;
+    rest.advance(line.len);
+    return line;
+  }
+  TBLOCK line = rest.first(static_cast<uint32_t>(lf));
+  rest.advance(line.len + 1);
+  if (!line.empty() && line.back() == '\r') --line.len;
+  return line;
+}
+
+TBLOCK TBLOCK::BlockBeforeChar(TBLOCK& rest, char c, bool trim, bool keep) {
+  TBLOCK before = rest;
+  const int64_t at = rest.find(static_cast<uint8_t>(c));
+  if (at < 0) {
+    rest = {};
+  } else {
+    before.len = static_cast<uint32_t>(at);
+    rest.advance(before.len + !keep);
+  }
+  if (trim) {
+    before = before.trimmed();
+    rest = rest.trimmed();
+  }
+  return before;
+}
+
+bool TBLOCK::BlockBeforeSetOfChars(TBLOCK& rest, TBLOCK& before, const char* set, bool trim) {
+  const ByteSet members(set);
+  const uint8_t* stop = std::find_if(rest.begin(), rest.end(), [&](uint8_t c) { return members.has(c); });
+  const bool found = stop != rest.end();
+  before = {static_cast<uint32_t>(stop - rest.begin()), rest.ptr};
+  rest.advance(before.len);
+  if (trim) before = before.trimmed();
+  return found;
+}
+
+TBLOCK TBLOCK::BlockNextToken(TBLOCK b, char open, char close, bool escape, bool nest) {
+  const auto opening = static_cast<uint8_t>(open), closing = static_cast<uint8_t>(close);
+  if (b.empty() || b.front() != opening) return b;
+  uint32_t depth = 1;
+  for (uint32_t i = 1; i < b.len; ++i) {
+    if (escape && b[i - 1] == '\\') continue;
+    if (nest && b[i] == opening) {
+      ++depth;
+    } else if (b[i] == closing && --depth == 0) {
+      return {i - 1, b.ptr + 1};
+    }
+  }
+  return b.from(1);
+}
+
+bool TBLOCK::BlockToken(TBLOCK& b, const char* name, uint8_t sep, bool* quoted) {
+  if (quoted) *quoted = false;
+  TBLOCK t = b.leftTrimmed();
+  if (t.empty() || !name) return false;
+  const TBLOCK wanted = toBlock(name);
+  if (!EqualFolded(t.first(wanted.len), wanted)) return false;
+  t = t.from(wanted.len).leftTrimmed();
+  if (t.empty() || t.front() != sep) return false;
+  b = t.from(1).trimmed();
+  if (isQuoted(b)) {
+    BlockUnquote(b);
+    if (quoted) *quoted = true;
+  }
+  return true;
+}
+
+bool TBLOCK::BlockLeftTrimChars(TBLOCK& b, const char* set) {
+  const ByteSet members(set);
+  const TBLOCK old = b;
+  while (!b.empty() && members.has(b.front())) b.advance(1);
+  return b.len != old.len;
+}
+
+bool TBLOCK::BlockRightTrimChars(TBLOCK& b, const char* set) {
+  const ByteSet members(set);
+  const TBLOCK old = b;
+  while (!b.empty() && members.has(b.back())) --b.len;
+  return b.len != old.len;
+}
+
+bool TBLOCK::BlockTrimChars(TBLOCK& b, const char* set) {
+  const bool left = BlockLeftTrimChars(b, set);
+  return BlockRightTrimChars(b, set) || left;
+}
+
+bool TBLOCK::BlockUnquote(TBLOCK& b, bool) {
+  if (b.empty()) return false;
+  bool removed = false;
+  for (b = b.trimmed(); isQuoted(b); b = inside(b).trimmed()) removed = true;
+  return removed;
+}
+
+TBLOCK TBLOCK::BlockClearSpace(TBLOCK b, bool lineEndsAsSpace) {
+  if (b.empty()) return b;
+  uint8_t* out = writable(b.ptr);
+  bool spaced = true;
+  for (const uint8_t c : b) {
+    const bool lineEnd = c == '\r' || c == '\n';
+    if (lineEnd && !lineEndsAsSpace) continue;
+    const bool space = lineEnd || c == ' ' || c == '\t';
+    if (!space) {
+      *out++ = c;
+    } else if (!spaced) {
+      *out++ = ' ';
+    }
+    spaced = space;
+  }
+  return {static_cast<uint32_t>(out - b.ptr), b.ptr};
+}
+
+int32_t TBLOCK::BlockToInt(TBLOCK b, int32_t def) {
+  if (b.empty()) return def;
+  const bool negative = b.front() == '-';
+  if (negative || b.front() == '+') b.advance(1);
+  if (b.empty() || !(BitChars[b.front()] & bitDigit)) return def;
+  uint32_t value = 0;
+  for (const uint8_t c : b) {
+    if (!(BitChars[c] & bitDigit)) break;
+    value = value * 10 + (c - '0');
+  }
+  return static_cast<int32_t>(negative ? 0 - value : value);
+}
+
+uint32_t TBLOCK::BlockCountChars(TBLOCK b) {
+  std::bitset<256> seen;
+  for (const uint8_t c : b) seen.set(c);
+  return static_cast<uint32_t>(seen.count());
+}
+
+void TBLOCK::BlockSort(TBLOCK b) {
+  constexpr uint32_t longest = 8191;
+  if (b.empty() || b.len > longest) return;
+  uint16_t counts[256] = {};
+  for (const uint8_t c : b) ++counts[c];
+  uint8_t* out = writable(b.ptr);
+  for (int c = 0; c < 256; ++c) out = std::fill_n(out, counts[c], static_cast<uint8_t>(c));
+}
+
+void TBLOCK::GetBlockWordList(TBLOCK text, TBLOCKVECT& words, uint32_t sepMask, uint32_t max) {
+  const auto isSep = [=](uint8_t c) { return (BitChars[c] & sepMask) != 0; };
+  const uint8_t* const end = text.end();
+  for (const uint8_t* p = text.begin(); words.count() < max;) {
+    p = std::find_if_not(p, end, isSep);
+    if (p == end) break;
+    const uint8_t* const stop = std::find_if(p, end, isSep);
+    words.append({static_cast<uint32_t>(stop - p), p});
+    p = stop;
+  }
+}
+
+void TBLOCK::AppendBlockToStr(TBLOCK b, STR& s) {
+  if (!b.empty() && b.back() == 0) --b.len;
+  const auto old = static_cast<std::ptrdiff_t>(s.size());
+  s.add(b);
+  std::replace(s.begin() + old, s.end(), '\0', '\xA7');
+}
