@@ -6,12 +6,11 @@
 
 #include <cstdint>
 #include <memory>
-#include <vector>
 
 enum zb_reg_errcode_t : int32_t {
   ZB_REG_OK = 0,  // compiled; matched
   ZB_REG_NOMATCH = 1,
-  ZB_REG_ABANDONED = 2,  // the search used up its work limit: neither a match nor its absence is known
+  ZB_REG_ABANDONED = 2,  // the search used up its limits: neither a match nor its absence is known
   ZB_REG_MEMORY = 3,     // out of memory; for zb_regerror also: the buffer is full
   ZB_REG_REPEAT = 4,
   ZB_REG_INTERVAL = 5,
@@ -20,7 +19,7 @@ enum zb_reg_errcode_t : int32_t {
   ZB_REG_PAREN = 9,
   ZB_REG_BRACKET = 10,
   ZB_REG_BRACE = 11,
-  ZB_REG_UNSUPPORTED = 12,
+  ZB_REG_UNSPECIFIED = 12,
   ZB_REG_CLOSING_PAREN = 13,  // also an empty group or pattern
   ZB_REG_CHARACTER = 14,
 };
@@ -38,21 +37,21 @@ struct zb_regmatch_t {
 
 struct zb_regex_element;
 
-// A compiled expression. Callers read `groups.size()`, the number of pairs that a match fills
-// (the whole match included); the rest belongs to the engine.
+// A compiled expression. Callers may read `group_count`; the rest belongs to the engine.
 struct zb_regex {
   zb_regex();
   ~zb_regex();
   zb_regex(const zb_regex&) = delete;
   zb_regex& operator=(const zb_regex&) = delete;
 
-  std::vector<zb_regex_element*> groups;  // the element that records each group; 0 is the whole match
-  std::unique_ptr<zb_regex_element> root;
+  uint32_t group_count = 0;  // pairs that a match fills, the whole match included
   bool compiled = false;
   bool has_backref = false;
   bool no_submatch = false;
   bool anchored_start = false;
   bool anchored_end = false;
+  uint32_t pivot_index = 0;                // the child of the root that a search looks for first
+  std::unique_ptr<zb_regex_element> root;  // after a failed compilation what was read of the pattern
 };
 
 #define ZB_REGEX_API extern "C" __attribute__((visibility("default")))
@@ -64,13 +63,14 @@ ZB_REGEX_API zb_reg_errcode_t zb_regcomp(zb_regex* re, const char* pattern, int 
 ZB_REGEX_API zb_reg_errcode_t zb_regcomp_len(zb_regex* re, const char* pattern, int cflags, uint32_t len);
 
 // Answers ZB_REG_OK, ZB_REG_NOMATCH, ZB_REG_ABANDONED or ZB_REG_MEMORY. Only a match writes to `pmatch`: the
-// first min(nmatch, number of groups) pairs. `eflags` is ignored.
+// first min(nmatch, group_count) pairs. `eflags` is ignored.
 ZB_REGEX_API zb_reg_errcode_t zb_regexec(const zb_regex* re, const char* text, uint32_t nmatch,
                                          zb_regmatch_t* pmatch, int eflags);
 ZB_REGEX_API zb_reg_errcode_t zb_regexec_len(const zb_regex* re, const char* text, uint32_t nmatch,
                                              zb_regmatch_t* pmatch, int eflags, uint32_t len);
 
-// Writes the message of `errcode` and the pattern as the engine reads it. `buf` holds `size` + 1 bytes.
+// Writes the message of `errcode` and, when `re` is not null, the pattern as the engine reads it.
+// `buf` holds `size` + 1 bytes.
 ZB_REGEX_API zb_reg_errcode_t zb_regerror(zb_reg_errcode_t errcode, const zb_regex* re, char* buf,
                                           uint32_t size);
 
