@@ -1,0 +1,151 @@
+// THTMLCONTEXT: what the HTML interpreter learns from one body: visible text, links, images, tag patterns and
+// what was hidden. Its views point into the body, into its own buffers and strings; they last until clear().
+// Kept and reused from message to message.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "content/htmllexer.h"
+#include "content/linklist.h"
+#include "content/stylesheet.h"
+#include "content/url.h"
+#include "core/block.h"
+#include "core/charset.h"
+#include "core/hashfile.h"
+#include "core/strvect.h"
+#include "core/tblockvect.h"
+#include "dictionary/tqxdico.h"
+
+inline constexpr uint32_t hcfNotEmpty = 0x1;  // visible text was met
+inline constexpr uint32_t hcfAnchor = 0x2;    // an anchor is open
+inline constexpr uint32_t hcfHtmlOpened = 0x4;
+inline constexpr uint32_t hcfHtmlClosed = 0x8;
+inline constexpr uint32_t hcfBodyOpened = 0x10;
+inline constexpr uint32_t hcfBodyClosed = 0x20;
+inline constexpr uint32_t hcfWord = 0x40;          // the last visible text ended inside a word
+inline constexpr uint32_t hcfPendingSpace = 0x80;  // owed before the next visible text
+inline constexpr uint32_t hcfPendingLine = 0x100;
+inline constexpr uint32_t hcfNoLinkText = 0x200;  // visible text outside any anchor
+inline constexpr uint32_t hcfHideImgUrl = 0x400;
+inline constexpr uint32_t hcfHideHrefUrl = 0x800;
+inline constexpr uint32_t hcfInvisibleChars = 0x1000;  // colour like the background, or size 0
+inline constexpr uint32_t hcfUselessChars = 0x2000;    // tiny text right after a word
+inline constexpr uint32_t hcfEmptyLink = 0x8000;       // the open anchor has shown nothing yet
+inline constexpr uint32_t hcfEncodedScript = 0x10000;
+inline constexpr uint32_t hcfIFrame = 0x20000;
+inline constexpr uint32_t hcfHttpObject = 0x40000;
+inline constexpr uint32_t hcfVoidText = 0x80000;  // inside a selection list
+inline constexpr uint32_t hcfStyleSheet = 0x100000;
+inline constexpr uint32_t hcfBodyBackground = 0x200000;
+inline constexpr uint32_t hcfBodyEmbedBackground = 0x400000;
+inline constexpr uint32_t hcfEmbed = 0x1000000;
+inline constexpr uint32_t hcfPreformatted = 0x10000000;
+
+// Entries of THTMLCONTEXT::metaValues.
+enum HtmlMeta : uint32_t {
+  hmTitle,
+  hmPublisher,
+  hmKeywords,
+  hmReplyTo,
+  hmCategory,
+  hmRobots,
+  hmDescription,
+  hmRevisitAfter,
+  hmAuthor,
+  hmCopyright,
+  hmGenerator,
+  hmAbstract,
+  hmIdentifierUrl,
+  hmCount
+};
+
+struct TAGSTATE {
+  THTMLTAG tag = htUnknown;
+  int32_t color = 0;
+  int32_t bgColor = 0xFFFFFF;
+  int16_t fontSize = 16;
+};
+
+// The tags of a body as a text of codes, up to `limit` characters.
+struct TAGPATTERN {
+  explicit TAGPATTERN(uint32_t maxLength) : limit(maxLength) {}
+  std::string text;
+  uint32_t limit;
+  THTMLTAG lastTag = htUnknown;
+  TBLOCK block() const { return toBlock(text); }
+  void clear() { text.clear(), lastTag = htUnknown; }
+};
+
+struct THTMLCONTEXT {
+  THTMLCONTEXT() { clear(); }
+  THTMLCONTEXT(const THTMLCONTEXT&) = delete;
+  THTMLCONTEXT& operator=(const THTMLCONTEXT&) = delete;
+  void clear();
+  void setFlag(uint32_t mask, bool on) { flags = on ? flags | mask : flags & ~mask; }
+
+  uint32_t flags = 0;
+  BLOCK decoded;     // decoded copies of items
+  BLOCK textBuffer;  // of `text`
+  TBLOCK text;       // the visible text
+  uint32_t textLimit = 0;
+
+  uint32_t imageCount = 0, linkedImageCount = 0, mapImageCount = 0, tableImageCount = 0, cidImageCount = 0;
+  uint32_t lateImageCount = 0;  // after the body was closed
+  int32_t tableDepth = 0;
+  uint32_t lineCount = 0;
+  HASHCOUNT badTags;  // tags that don't exist
+  uint32_t linkExclamationCount = 0, popupCount = 0, markCharCount = 0, formCount = 0, linkCount = 0;
+  uint32_t invisibleCharCount = 0, invisibleWordCount = 0, uselessAlphaCount = 0;
+  int32_t urlDecodeCount = 0;
+  uint32_t tinyAlphaCount = 0, emptyLinkCount = 0;
+  std::array<TBLOCK, hmCount> metaValues;
+  TAGPATTERN tagPattern{4096}, shortPattern{2048};
+  bool imageBeforeText = false, linkedImageBeforeText = false;
+  int32_t leadImageWidth = 0, leadImageHeight = 0;
+  std::string orphanText;  // single letters of anchor texts, at most 100
+
+  TIMGVECT images;
+  TLINKVECT links;
+  STRVECT nestedUrls;
+  TBLOCKVECT orphanTexts;  // words of anchor texts
+  TBLOCKVECT titles;       // titles and alternative texts
+  TBLOCKVECT invisibleTexts;
+  STRVECT imageSizes;  // distinct "WxH", sorted, at most 32
+
+  TBLOCK anchorImage, href, anchorText, anchorImageUrl, anchorRun;  // of the open anchor
+  TCharset charset;                                                 // given by META
+  TBLOCK title;
+  TBLOCKVECT comments, classes, names;
+  TSTYLEITEMVECT styles;
+  int32_t textColor = 0, linkColor = 0x0000FF;
+  uint32_t smallWordCount = 0;
+
+  STRVECT unsubUrls;
+  TBLOCKVECT unsubTexts, unsubWords;
+  TBLOCKURL base;
+  STRVECT resolvedUrls;
+  TBLOCKVECT tags;  // at most 1,000
+  HASHTAB tagParams;
+  STRVECT tagParamValues;
+  TBLOCK bodyBackgroundCid;
+  TBLOCKVECT backgroundImages;
+  int32_t styleValue = 0;  // words of text hidden in STYLE elements, less those of its rules
+  STR styleText;
+  TBLOCK textRun;
+  STR emailMarkup;  // as JSON
+  std::vector<THITEM> items;
+
+  TQXDICO* dico = nullptr;
+  int32_t color = -1, bgColor = 0xFFFFFF;
+  int16_t fontSize = 16, textFontSize = 16;
+  std::vector<TAGSTATE> tagStack;
+  std::vector<THTMLTAG> tableTags;  // open table elements, at most 2,048
+};
+
+// Interprets a body in the internal form, in a buffer that is rewritten and must last as long as the context
+// is read. Returns the length of the visible text. Without a named charset that of META elements is used.
+__attribute__((visibility("default"))) uint32_t QxHtmlParse(TBLOCK html, THTMLCONTEXT& context, TQXDICO* dico,
+                                                            const TCharset* charset);

@@ -1,0 +1,72 @@
+// TLINKVECT and TIMGVECT: the links and images of a body, each once, in the order they were met.
+#pragma once
+
+#include <deque>
+#include <memory>
+#include <unordered_map>
+#include <vector>
+
+#include "content/phones.h"
+#include "content/url.h"
+#include "core/strvect.h"
+#include "core/tblockvect.h"
+
+struct TLINKITEM {
+  TBLOCKURL url;
+  TBLOCKVECT texts;  // the non-empty texts given with it
+  TBLOCK before;     // the text that stood before it; set by the HTML interpreter
+  uint32_t count = 0;
+  bool nested = false;  // found inside another URL
+};
+
+class TLINKVECT {
+ public:
+  const HSTUFF* dico = nullptr;  // for parsing; not owned
+
+  uint32_t count() const { return static_cast<uint32_t>(links_.size()); }
+  auto begin() const { return links_.begin(); }
+  auto end() const { return links_.end(); }
+  TLINKITEM* get(uint32_t i) { return i < links_.size() ? &links_[i] : nullptr; }
+  const TLINKITEM* get(uint32_t i) const { return i < links_.size() ? &links_[i] : nullptr; }
+
+  // Adds a link and returns its record, which stays where it is until del() or clear(). Trims and decodes
+  // `url` in place. `subs` receives the URLs nested in it; null: they aren't looked for.
+  TLINKITEM* add(TBLOCK& url, TBLOCK text, STRVECT* subs, uint32_t depth = 0);
+  void del(uint32_t i);
+  void clear();
+
+  void unfoldUrlsAsRepeatedBlocks(TBLOCKVECT& out) const;
+  void getdHttpTldList(TBLOCKVECT& out) const;
+  void getMailtoEmails(TBLOCKVECT& out) const;
+  void getPhoneFromTelUrl(PHONELIST& phones) const;
+
+ private:
+  std::deque<TLINKITEM> links_;
+  std::unordered_multimap<uint64_t, uint32_t> byText_;  // finds equal links in constant time
+  STR scratch_;
+};
+
+struct TIMGITEM {
+  TBLOCKURL image;
+  TBLOCKURL link;  // of the anchor around it
+  TBLOCK alt;
+  uint32_t count = 0;
+};
+
+class TIMGVECT {
+ public:
+  const HSTUFF* dico = nullptr;
+
+  uint32_t count() const { return static_cast<uint32_t>(images_.size()); }
+  auto begin() const { return images_.begin(); }
+  auto end() const { return images_.end(); }
+  const TIMGITEM* get(uint32_t i) const { return i < images_.size() ? &images_[i] : nullptr; }
+
+  void add(TBLOCK src, TBLOCK link, TBLOCK alt);
+  void clear();
+  void getdHttpTldList(TBLOCKVECT& out) const;
+
+ private:
+  std::deque<TIMGITEM> images_;
+  std::unordered_multimap<uint64_t, uint32_t> byText_;
+};

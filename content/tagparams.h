@@ -1,0 +1,22 @@
+// Attributes of a tag, microdata, and the decoding of URLs.
+#pragma once
+
+#include "content/htmllexer.h"
+#include "core/str.h"
+#include "core/tblock.h"
+
+// The value of an attribute, searched anywhere in a tag's text ('~' in the name fits any byte). False, value
+// empty, when it is absent or empty.
+bool GetTagParamValue(TBLOCK text, const char* name, TBLOCK& value);
+bool GetFirstTagParam(TBLOCK& cursor, TBLOCK& name, TBLOCK& value);
+bool GetNextTagParam(TBLOCK& cursor, TBLOCK& name, TBLOCK& value, bool allowNoValue);
+// The text up to the first byte of `stops`; the cursor moves behind that byte.
+TBLOCK BlockCutAtChars(TBLOCK& cursor, const char* stops);
+
+// Decodes a URL in place; raises `obfuscations` when it looks disguised.
+TBLOCK DecodeUrl(TBLOCK url, int32_t& obfuscations, bool decodeReserved);
+
+struct TMICRODATA {
+  STR itemType, itemProp, content;
+};
+TMICRODATA ReadMicroData(const THITEM& tag);

@@ -1,0 +1,58 @@
+// TBLOCKURL: one parsed URL, as views into its text, and what can be asked about URLs and hosts.
+#pragma once
+
+#include <cstdint>
+
+#include "core/str.h"
+#include "core/tblock.h"
+#include "core/tblockvect.h"
+#include "dictionary/tqxdico.h"
+
+enum UrlProtocol : uint32_t {
+  upNone = 1,
+  upHttp = 2,
+  upHttps = 4,
+  upFtp = 8,
+  upNews = 16,
+  upMailto = 32,
+  upFile = 64,
+  upCid = 128,
+  upJavascript = 256,
+  upTel = 512,
+};
+
+struct TBLOCKURL {
+  uint32_t protocol = upNone;
+  TBLOCK url;   // the whole
+  TBLOCK host;  // mailto: what follows the first "@"
+  TBLOCK path, file, query, port;
+  TBLOCK tld;  // top-level domain of the host
+  TBLOCK user, password;
+  TBLOCK domain;  // registered domain of the host
+  bool doubleDot = false;
+
+  // Fills a fresh record. Without a dictionary top-level domains aren't checked.
+  void parseUrl(TBLOCK text, const HSTUFF* dico);
+  TBLOCK hostName() const;  // the first label of a host with at least three
+  bool isCommonTld() const;
+
+  // The scheme at the start of text, which moves behind it and its slashes.
+  static uint32_t ParseBlockUrlProtocol(TBLOCK& text);
+  // Whether b designates the start of a: not symmetric.
+  static bool CompareUrl(TBLOCK a, TBLOCK b);
+  static TBLOCK BlockTld(TBLOCK host);
+  // The registered domain and the top-level domain of a host; empty views when it has none.
+  static void HostToDomain(TBLOCK host, TBLOCK& domain, TBLOCK& tld, const HSTUFF* dico);
+
+  // The next URL in running text, which moves behind it; empty, text used up, when there is none. A host
+  // written in pieces is repaired in place.
+  static TBLOCK FindUrl(TBLOCK& text, const HSTUFF* dico);
+  // The next URL nested in a URL, decoded into `out`; its offset, or -1.
+  static int32_t GetSubUrl(TBLOCK& url, STR& out, const HSTUFF* dico);
+  static int32_t GetSubBase64Url(TBLOCK& url, STR& out, const HSTUFF* dico);
+  // Whether a link unsubscribes, by the words before it or by itself. found: those words and what follows.
+  static bool CheckUnsub(TBLOCK url, TBLOCK before, TBLOCK& found, TQXDICO& dico, TBLOCKVECT& words);
+};
+
+// Whether a text is an IP address, IPv4 dotted or IPv6: one rule for hosts and relay records alike.
+bool IsIpLiteral(TBLOCK text);

@@ -1,0 +1,41 @@
+// BLOCKMSG: a parsed message: its top part and all others, the main text and HTML parts, and the report of a
+// bounce. Reused from message to message; clear() comes first.
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "mime/blockdsn.h"
+#include "mime/blockpart.h"
+
+class BLOCKMSG : public BLOCKPART {
+ public:
+  BLOCKMSG();
+
+  void clear();
+  // parseHeader, then parsePart, each once, over the same text, which must outlive the message.
+  void parseHeader(TBLOCK text);
+  void parsePart();
+  void parse(TBLOCK text);
+  bool parseFromFile(const char* path);
+
+  TBLOCK getTextBlock();  // decoded; empty without such a part
+  TBLOCK getHtmlBlock();
+  TBLOCK getHeaderBlock() const { return header; }
+
+  BLOCKPART* htmlPart = nullptr;
+  BLOCKPART* textPart = nullptr;
+  // Every part, children before their multipart; the message itself when it has no other.
+  std::vector<BLOCKPART*> parts;
+  std::vector<BLOCKPART*> attachments;  // attached and inline parts, last first
+  TBLOCK reportType;
+  BLOCKDSN dsn;
+  TBLOCKVECT mediaTypes;
+
+ private:
+  friend class BLOCKPART;
+  void partLocate();
+  void parseReport();
+  std::vector<std::unique_ptr<BLOCKPART>> owned_;
+  BLOCK rawMessage;
+};

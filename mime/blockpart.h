@@ -1,0 +1,141 @@
+// BLOCKPART: one part of a MIME message: its header fields, what its content claims and seems to be, and its
+// body, decoded once on demand.
+#pragma once
+
+#include <cstdint>
+
+#include "core/block.h"
+#include "core/charset.h"
+#include "core/str.h"
+#include "core/tblock.h"
+#include "core/tblockvect.h"
+
+class BLOCKMSG;
+
+// BLOCKPART::flags. Those marked (message) are set on the message's own top part.
+enum PartFlag : uint32_t {
+  pfAttachment = 0x1,
+  pfRelatedChild = 0x2,  // a multipart/related with a child that isn't multipart
+  pfInline = 0x4,
+  pfEpilogue = 0x10,
+  pfDsn = 0x20,  // (message) holds a parsed delivery-status report
+  pfHeaderAnomaly = 0x40,
+  pfLongLastPart = 0x80,  // (message)
+  pfDecoded = 0x100,
+  pfParsed = 0x200,
+  pfOddStructure = 0x400,  // (message) a long epilogue, or alternative within alternative
+  pfBase64 = 0x800,
+  pfNoEmptyLine = 0x1000,    // (message)
+  pfMultipartText = 0x2000,  // (message)
+  pfUnquotedName = 0x4000,   // (message)
+};
+
+enum PartContent : int32_t {
+  pcNone = -1,
+  pcText = 0,
+  pcMultipart = 1,
+  pcImage = 2,
+  pcApplication = 3,
+  pcMessage = 4,
+  pcAudio = 5,
+  pcOther = 6,
+};
+
+enum FileKind : int32_t {
+  fkNone = 0,
+  fkZip = 1,
+  fkPdf = 2,
+  fkMp3 = 3,
+  fkHtml = 4,
+  fkMail = 5,
+  fkOle = 6,
+  fkRtf = 7,
+  fkTar = 8,
+  fk7z = 9,
+  fkExe = 10,
+  fkIso = 11,
+  fkScript = 12,
+  fkLnk = 13,
+  fkScr = 14,
+  fkHta = 15,
+  fkAce = 16,
+  fkJar = 17,
+  fkWsf = 18,
+  fkGzip = 19,
+  fkPif = 20,
+  fkChm = 21,
+  fkBzip2 = 22,
+  fkXz = 23
+};
+
+enum MultipartType : int32_t {
+  mtNone = -2,
+  mtOther = -1,
+  mtMixed = 0,
+  mtRelated = 1,
+  mtAlternative = 2,
+  mtReport = 3,
+  mtAppledouble = 4
+};
+
+class BLOCKPART {
+ public:
+  explicit BLOCKPART(BLOCKPART* parentPart = nullptr);
+  BLOCKPART(const BLOCKPART&) = delete;
+  BLOCKPART& operator=(const BLOCKPART&) = delete;
+  virtual ~BLOCKPART() = default;
+
+  void clear();
+
+  // Header access, over the unfolded lines. Of several lines of one name the last counts.
+  int32_t headerFieldIndex(const char* name, TBLOCK& value) const;  // -1, value untouched, when absent
+  TBLOCK findHeaderValue(const char* name) const;
+  void findHeaderValues(TBLOCK name, TBLOCKVECT& out) const;  // "All": every line whole
+
+  void parse(TBLOCK text);
+  void parseHeader(TBLOCK text);
+  void parsePart();
+  // The body with its transfer encoding and charset undone; lasts until clear(). A second call costs nothing.
+  TBLOCK decodeContent();
+
+  // List the members of an archive (of the kind its name says) in archiveListing and memberExtensions.
+  void parseZipPart();
+  bool parseRarPart();
+  void parseTarPart();
+  void parse7ZipPart();
+
+  int32_t fileKind = fkNone;
+  uint32_t flags = 0;
+  BLOCKMSG* message = nullptr;  // the message that owns the part; a message points to itself
+  BLOCKPART* parent = nullptr;
+  TBLOCK partText, header;
+  TBLOCKVECT headerLines;
+  TBLOCK body;
+  bool truncated = false;
+  uint32_t bodyLength = 0;  // before any decoding or cut
+  TBLOCK contentType, contentDisposition, contentTransferEncoding, contentLocation, contentId;
+  int32_t contentKind = pcNone;
+  TBLOCK nameParam, filenameParam, boundary, mimeType, multipartSubtype, dispositionType;
+  TCharset charset;
+  bool unicodeText = false;  // on the message's own part
+  TBLOCK fileName, extension;
+  int32_t multipartType = mtNone;
+  uint32_t childCount = 0;
+  uint32_t imageWidth = 0, imageHeight = 0;
+  char imageKind = 0;  // 'G', 'J', 'P' or 0
+  STR archiveListing;
+  TBLOCKVECT memberExtensions;
+
+ protected:
+  static TBLOCK trimPart(TBLOCK& text);
+  void parseHeaderFields();
+  static int32_t parseContentType(TBLOCK type);
+  uint32_t parseMultiPart();
+  void parseMultiPartType();
+  void _decodeStuffAndUU();
+
+  BLOCK headerCopy{0, 0};   // unfolded in place
+  BLOCK decodedCopy{0, 0};  // decoded in place
+  BLOCK nameBuffer2231, filenameBuffer2231, fileNameBuffer;
+  uint32_t depth = 0;  // of nested multiparts
+};

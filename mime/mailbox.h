@@ -1,0 +1,57 @@
+// TMAILBOX: one mailbox of an address header. Its views point into the header.
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "core/str.h"
+#include "core/tblock.h"
+#include "core/tblockvect.h"
+#include "dictionary/hstuff.h"
+
+struct TMAILBOX {
+  static constexpr uint32_t angled = 1, quotedName = 2;  // flags
+
+  TBLOCK text;     // as parsed
+  TBLOCK address;  // empty when none was found
+  TBLOCK name;
+  TBLOCK host;
+  TBLOCK domain;  // registered domain of the host
+  uint32_t flags = 0;
+  int32_t scheme = 0;  // how the name became the address, 0 to 8
+  char adn[32] = {};   // shape
+};
+
+class TMAILBOXVECT {
+ public:
+  uint32_t count() const { return static_cast<uint32_t>(boxes_.size()); }
+  auto begin() const { return boxes_.begin(); }
+  auto end() const { return boxes_.end(); }
+  // Record i, or an empty one.
+  const TMAILBOX& get(uint32_t i) const;
+
+  void add(const TMAILBOX& box) { boxes_.push_back(box); }
+  void ins(const TMAILBOX& box, uint32_t i);
+  void set(const TMAILBOX& box, uint32_t i);
+  void del(uint32_t i);
+  int32_t pos(const TMAILBOX& box) const;  // the first with the same address, or -1
+  void empty() { boxes_.clear(); }
+
+ private:
+  std::vector<TMAILBOX> boxes_;
+};
+
+// Whether a text is a valid address; local part and domain receive its halves.
+bool IsMailAddress(TBLOCK text, TBLOCK* local = nullptr, TBLOCK* domain = nullptr);
+
+TMAILBOX ParseMailBox(TBLOCK text, const HSTUFF* dico);
+int ParseRecipientScheme(const TMAILBOX& box);
+void SetMailboxAdn(TMAILBOX& box);
+
+// Append the mailboxes of a list; the number appended.
+uint32_t ParseEmailAddresses(TBLOCK list, TMAILBOXVECT& out, const HSTUFF* dico);
+uint32_t ParseEmailAddresses(const TBLOCKVECT& texts, TMAILBOXVECT& out, const HSTUFF* dico);  // one a text
+// Also writes their shapes, joined by commas; the number of records in `out`.
+uint32_t ParseEmailAddressesWithAdn(TBLOCK list, TMAILBOXVECT& out, STR& shapes, const HSTUFF* dico);
+// Whether recipients look like a sorted list of strangers.
+bool CheckSortedRecips(const TMAILBOXVECT& recipients, const TMAILBOX& sender);

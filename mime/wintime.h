@@ -1,0 +1,15 @@
+// Windows time stamps: 100-nanosecond intervals since 1601, as they stand in message identifiers.
+#pragma once
+
+#include <cstdint>
+
+#include "mime/maildate.h"
+
+struct _FILETIME {
+  uint32_t low = 0;
+  uint32_t high = 0;
+};
+
+mailtime_t win2posix_time(const _FILETIME& stamp);  // -1 when it doesn't fit
+int32_t win2posix_days(const _FILETIME& stamp);
+uint32_t ModHoursAsMilliSeconds(const _FILETIME& stamp);  // position within the hour
