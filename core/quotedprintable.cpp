@@ -1,0 +1,48 @@
+#include "core/quotedprintable.h"
+
+namespace {
+
+uint8_t* copyBytes(const uint8_t* from, const uint8_t* to, uint8_t* out) {
+  const size_t n = static_cast<size_t>(to - from);
+  if (out != from) std::memmove(out, from, n);
+  return out + n;
+}
+
+uint8_t* copyWithoutNul(const uint8_t* from, const uint8_t* to, uint8_t* out) {
+  while (const void* nul = std::memchr(from, 0, static_cast<size_t>(to - from))) {
+    out = copyBytes(from, static_cast<const uint8_t*>(nul), out);
+    from = static_cast<const uint8_t*>(nul) + 1;
+  }
+  return copyBytes(from, to, out);
+}
+
+}  // namespace
+
+uint8_t* decodeQuotedPrintable(TBLOCK src, uint8_t* out, bool dropNul) {
+  const CharTable<uint8_t>& digits = TBLOCK::AsciiDigits;
+  const uint8_t* p = src.begin();
+  const uint8_t* const end = src.end();
+  while (p < end) {
+    if (*p != '=') {
+      const void* found = std::memchr(p, '=', static_cast<size_t>(end - p));
+      const uint8_t* const stop = found ? static_cast<const uint8_t*>(found) : end;
+      out = dropNul ? copyWithoutNul(p, stop, out) : copyBytes(p, stop, out);
+      p = stop;
+      continue;
+    }
+    const uint8_t a = end - p > 2 ? p[1] : 0;
+    const uint8_t b = end - p > 2 ? p[2] : 0;
+    if ((a == '\r' && b == '\n') || (a == '\n' && b == '\r')) {
+      p += 3;
+    } else if (a == '\n') {
+      p += 2;
+    } else if ((digits[a] | digits[b]) < 16) {
+      *out++ = static_cast<uint8_t>(digits[a] << 4 | digits[b]);
+      p += 3;
+    } else {
+      *out++ = '=';
+      ++p;
+    }
+  }
+  return out;
+}

@@ -1,0 +1,93 @@
+#include "core/transfer.h"
+
+#include <algorithm>
+
+#include "core/quotedprintable.h"
+
+namespace {
+
+bool isEncoding(TBLOCK name, const char* letter, const char* prefix) {
+  return TBLOCK::BlockCompareStr(name, letter) || TBLOCK::IsBlockPrefixedByStr(name, prefix);
+}
+
+// An encoded word: =?charset?letter?text?=
+struct EncodedWord {
+  TBLOCK charset, encoding, text;
+};
+
+// Reads the word at the start of rest (just behind "=?") and moves rest behind it; false when it is
+// malformed.
+bool readWord(TBLOCK& rest, EncodedWord& word) {
+  const int64_t mark = rest.find('?');
+  if (mark < 1) return false;
+  const TBLOCK encoding = rest.from(static_cast<uint32_t>(mark) + 1);
+  if (encoding.len < 2 || !std::memchr("qQbB", encoding[0], 4) || encoding[1] != '?') return false;
+  const TBLOCK text = encoding.from(2);
+  const size_t end = text.view().find("?=");
+  if (end == std::string_view::npos) return false;
+  word = {rest.first(static_cast<uint32_t>(mark)), encoding.first(1), text.first(static_cast<uint32_t>(end))};
+  rest = text.from(static_cast<uint32_t>(end) + 2);
+  return true;
+}
+
+}  // namespace
+
+bool DecodeEncoding(TBLOCK src, TBLOCK& out, TBLOCK encoding, bool raw) {
+  if (encoding.empty()) {
+    out = src;
+    return true;
+  }
+  if (isEncoding(encoding, "q", "quoted-printable")) {
+    out.len = static_cast<uint32_t>(decodeQuotedPrintable(src, writable(out.ptr), true) - out.ptr);
+    return true;
+  }
+  if (isEncoding(encoding, "b", "base64")) {
+    while (!src.empty() && (src.front() == '\r' || src.front() == '\n')) src.advance(1);
+    TBLOCK::BlockUnbase64(src, out, raw);
+    return true;
+  }
+  return false;
+}
+
+bool DecodeCharset(TBLOCK src, TBLOCK& out, TCharset* cs, TBLOCK encoding, bool raw) {
+  TBLOCK decoded = src;
+  const bool known = DecodeEncoding(src, decoded, encoding, raw);
+  if (cs) return cs->decode(decoded, out);
+  if (out.ptr != decoded.ptr && !decoded.empty()) std::memmove(writable(out.ptr), decoded.ptr, decoded.len);
+  out.len = decoded.len;
+  return known;
+}
+
+TBLOCK DecodeInlineCharset(TBLOCK text, TCharset& cs, BLOCK& out) {
+  out.empty();
+  if (!text.ptr) return {};
+  if (!cs.name.empty()) cs.clear();
+
+  TBLOCK rest = text;
+  bool found = false;
+  for (;;) {
+    const size_t mark = rest.view().find("=?");
+    if (mark == std::string_view::npos) break;
+    TBLOCK behind = rest.from(static_cast<uint32_t>(mark) + 2);
+    EncodedWord word;
+    if (!readWord(behind, word)) break;
+    // No word grows when it is decoded, so this is room for everything.
+    if (out.capacity() < text.len && !out.addSpace(text.len - out.capacity())) return text;
+    found = true;
+    cs.setName(word.charset);
+
+    const TBLOCK gap = rest.first(static_cast<uint32_t>(mark));
+    if (!out.length() || !gap.trimmed().empty()) out.add(gap);
+    rest = behind;
+
+    const uint32_t start = out.length();
+    out.add(word.text);
+    TBLOCK decoded = out.block().from(start);
+    DecodeCharset(decoded, decoded, &cs, word.encoding, true);
+    const uint8_t* const end = std::remove_copy(decoded.begin(), decoded.end(), out.data() + start, 0);
+    out.removeEnd(static_cast<uint32_t>(out.block().end() - end));
+  }
+  if (!found) return text;
+  out.add(rest);
+  return out.block();
+}
