@@ -1,14 +1,14 @@
 // HASHFILE: a HASHTAB that owns folded copies of its keys and, with a record size, a zeroed record for each.
+// Their memory is freed by clear() and destruction, not by single deletions.
 // HASHCOUNT: counts how often keys occur.
 #pragma once
+
+#include <memory_resource>
 
 #include "core/hashtab.h"
 
 class HASHFILE : public HASHTAB {
  public:
-  HASHFILE() = default;
-  ~HASHFILE() override;
-
   // Adds a copy of the key. idx: its slot, or that of an equal key (then false), -1 for none.
   bool newKey(TBLOCK key, int32_t& idx);
   bool insert(TBLOCK key);
@@ -17,10 +17,12 @@ class HASHFILE : public HASHTAB {
   bool insertData(TBLOCK key, uintptr_t& data);
   void setRecSize(int32_t n);  // only while the table is empty
 
-  void clearKey(HASHKEY* slot) override;
   void clear() override;
 
  private:
+  void* allocate(size_t n, size_t align);  // null when memory doesn't suffice
+
+  std::pmr::monotonic_buffer_resource memory_;
   int32_t recSize_ = -1;
 };
 

@@ -30,7 +30,7 @@ class HASHTAB {
   int32_t count() const { return count_; }
 
   // Adds a view of the key: its bytes stay the caller's. False with the key's slot when it is there already
-  // (unless duplicates), false for an empty key.
+  // (unless duplicates); false, idx untouched, for an empty key and when memory doesn't suffice.
   bool insertKey(TBLOCK key, uintptr_t data, int32_t& idx);
   bool insert(TBLOCK key, uintptr_t data);
   int32_t findKey(TBLOCK key) const;                // the slot, or -1
@@ -49,7 +49,8 @@ class HASHTAB {
   bool compareKeys(TBLOCK key, const HASHKEY* slot) const;
 
   void grow();
-  virtual bool setCapacity(int32_t n);  // never shrinks
+  virtual bool setCapacity(
+      int32_t n);  // never shrinks; false, the table as it was, when memory doesn't suffice
   virtual void clearKey(HASHKEY* slot);
   virtual void clear();
   virtual void deleteEntry(int32_t idx);
@@ -58,8 +59,14 @@ class HASHTAB {
 
  protected:
   const CharTable<uint8_t>& fold() const;
+  uint32_t hash(TBLOCK key) const;
+  uint32_t home(uint32_t hash) const;              // the slot where its probing starts
+  int32_t probe(TBLOCK key, uint32_t hash) const;  // findKey with the hash known
+  // Fills the first free slot for a key that isn't there; -1 when the table is full and can't grow.
+  int32_t place(TBLOCK key, uint32_t hash, uintptr_t data);
+
   std::vector<HASHKEY> slots_;
   int32_t capacity_ = 0;
   int32_t count_ = 0;
-  int32_t deleted_ = 0;
+  uint32_t longestKey_ = 0;  // no key is longer
 };

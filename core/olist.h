@@ -39,6 +39,10 @@ class OLIST {
     const void* data;
     OLISTCELL* next;
   };
+  // Both work behind the cell `before` (null: at the head).
+  int32_t link(const void* p, OLISTCELL* before, int32_t index);  // returns index
+  void unlink(OLISTCELL* before);                                 // leaves count_ to the caller
+
   OLISTCELL* head_ = nullptr;
   OLISTCELL* tail_ = nullptr;
   int32_t count_ = 0;

@@ -15,6 +15,19 @@ class STR : public std::string {
   STR(std::string s) : std::string(std::move(s)) {}
   explicit STR(TBLOCK b) : std::string(b.view()) {}
   STR(const char* s) : std::string(s ? s : "") {}
+  STR& operator=(const char* s) {
+    assign(s ? s : "");
+    return *this;
+  }
+  using std::string::operator+=;
+  STR& operator+=(const char* s) {
+    if (s) append(s);
+    return *this;
+  }
+  STR& operator+=(const STR& o) {  // a string is never appended to itself
+    if (&o != this) append(o);
+    return *this;
+  }
 
   TBLOCK block() const { return toBlock(*this); }
   void add(TBLOCK b) { append(b.view()); }
@@ -46,6 +59,8 @@ class STRTOKEN {
   int32_t count() const { return count_; }
 
  private:
+  static constexpr size_t npos = STR::npos;
   STR text_, sep_, token_;
-  int32_t pos_ = 0, count_ = 0;
+  size_t pos_ = 0;
+  int32_t count_ = 0;
 };

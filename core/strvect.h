@@ -1,31 +1,59 @@
-// STRVECT: a list of owned strings. Appending never moves the strings that are there, so views of them last
-// until they are removed.
+// STRVECT: a list of owned strings. They never move, so views of them last until they change or are removed.
 #pragma once
 
 #include <cstdint>
-#include <deque>
+#include <iterator>
+#include <memory>
+#include <vector>
 
 #include "core/str.h"
 #include "core/uniqueindex.h"
 
 class STRVECT {
+  using Strings = std::vector<std::unique_ptr<STR>>;
+
  public:
+  class const_iterator {
+   public:
+    using iterator_category = std::forward_iterator_tag;
+    using value_type = STR;
+    using difference_type = std::ptrdiff_t;
+    using pointer = const STR*;
+    using reference = const STR&;
+
+    const_iterator() = default;
+    explicit const_iterator(Strings::const_iterator i) : i_(i) {}
+    const STR& operator*() const { return **i_; }
+    const STR* operator->() const { return i_->get(); }
+    const_iterator& operator++() {
+      ++i_;
+      return *this;
+    }
+    const_iterator operator++(int) { return const_iterator(i_++); }
+    bool operator==(const const_iterator&) const = default;
+
+   private:
+    Strings::const_iterator i_;
+  };
+  using iterator = const_iterator;
+  using value_type = STR;
+
   uint32_t count() const { return static_cast<uint32_t>(strings_.size()); }
   bool isEmpty() const { return strings_.empty(); }
-  const STR& operator[](uint32_t i) const { return strings_[i]; }
-  STR& operator[](uint32_t i) { return strings_[i]; }
-  auto begin() const { return strings_.begin(); }
-  auto end() const { return strings_.end(); }
-  const STR& back() const { return strings_.back(); }
+  const STR& operator[](uint32_t i) const { return *strings_[i]; }
+  STR& operator[](uint32_t i) { return *strings_[i]; }  // don't change strings that addUnique added
+  const_iterator begin() const { return const_iterator(strings_.begin()); }
+  const_iterator end() const { return const_iterator(strings_.end()); }
+  const STR& back() const { return *strings_.back(); }
 
-  STR& append(STR s) { return strings_.emplace_back(std::move(s)); }
-  STR& append(TBLOCK b) { return strings_.emplace_back(b); }
+  STR& append(STR s) { return *strings_.emplace_back(std::make_unique<STR>(std::move(s))); }
+  STR& append(TBLOCK b) { return append(STR(b)); }
   // Appends b unless an equal string is there (case- and accent-blind without exact).
   bool addUnique(TBLOCK b, bool exact = true);
-  void remove(uint32_t i) { strings_.erase(strings_.begin() + i); }
-  void empty() { strings_.clear(); }
+  void remove(uint32_t i);
+  void empty();
 
  private:
-  std::deque<STR> strings_;
+  Strings strings_;
   UniqueIndex unique_;
 };

@@ -23,15 +23,15 @@ class TBLOCKVECT {
   TBLOCK back() const { return views_.empty() ? TBLOCK{} : views_.back(); }
 
   void append(TBLOCK b) { views_.push_back(b); }
-  void empty() { views_.clear(); }  // keeps the allocation
-  void resize(uint32_t n) { views_.resize(n); }
+  void empty();  // keeps the allocation
+  void resize(uint32_t n);
   // Appends b unless an equal entry is there (case- and accent-blind without exact).
   bool addUnique(TBLOCK b, bool allowEmpty = false, bool exact = false);
   void ins(TBLOCK b, uint32_t idx);
   void set(TBLOCK b, uint32_t idx);
   TBLOCK del(uint32_t idx);
-  // The pieces of text between the bytes sep replace the contents; a last separator gives no empty piece.
-  void fillFromBigBlock(TBLOCK text, char sep, bool trim);
+  // The pieces of text between the separators replace the contents; a last separator gives no empty piece.
+  void fillFromBigBlock(TBLOCK text, char separator, bool trim);
   void loadFromStrings(const STRVECT& strs, bool unique);
   uint32_t fillStringList(STRVECT& list) const;
   void headsort();  // by TBLOCK::Blicmp, not stable

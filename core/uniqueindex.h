@@ -13,13 +13,20 @@ class UniqueIndex {
   using Entry = std::function<TBLOCK(uint32_t)>;
 
   // The lowest index of an entry equal to key (same length and bytes, through LowerConvTable unless exact),
-  // or -1. `entry(i)` gives entry i of the list's `count`. The list may have grown since the last call; after
-  // any other change of it call clear().
+  // or -1; a null pointer equals nothing. `entry(i)` gives entry i of the list's `count`. The list may have
+  // grown since the last call; after any other change of it call clear().
   int64_t find(TBLOCK key, bool exact, uint32_t count, const Entry& entry);
   void clear();
 
  private:
   static constexpr uint32_t kScanned = 64;  // lists up to this length need no index
-  std::vector<uint32_t> slots_;             // open addressing: 0 free, else index + 1
-  uint32_t indexed_ = 0;                    // entries in slots_
+  struct Slot {
+    uint32_t hash = 0;
+    uint32_t number = 0;  // 0: free, else the entry's index + 1
+  };
+  struct Table {
+    std::vector<Slot> slots;  // open addressing, at most half full
+    uint32_t indexed = 0;     // entries of the list seen so far
+  };
+  Table tables_[2];  // folded, exact
 };

@@ -1,0 +1,210 @@
+#include "core/hashtab.h"
+
+#include <algorithm>
+#include <cfloat>
+#include <limits>
+#include <stdexcept>
+
+// Wider intermediate results would put keys into other slots.
+static_assert(FLT_EVAL_METHOD == 0);
+
+namespace {
+
+constexpr double kGoldenRatio = 0.6180339887498949;
+constexpr uint32_t kHashFactor = 131;
+
+// The inverse of an odd n modulo 2^32, by Newton's iteration.
+constexpr uint32_t inverse(uint32_t n) {
+  uint32_t x = n;  // right in 3 bits, and each step doubles them
+  for (int i = 0; i < 4; ++i) x *= 2 - n * x;
+  return x;
+}
+static_assert(inverse(kHashFactor) * kHashFactor == 1);
+
+}  // namespace
+
+const CharTable<uint8_t>& HASHTAB::fold() const {
+  switch (flags & 3) {
+    case lower:
+      return TBLOCK::UpperToLower;
+    case ascii:
+      return TBLOCK::AsciiConvTable;
+    case asciiLower:
+      return TBLOCK::AsciiLowerTable;
+    default:
+      return TBLOCK::NoConvTable;
+  }
+}
+
+uint32_t HASHTAB::hash(TBLOCK key) const {
+  const auto& table = fold();
+  uint32_t h = 0;
+  for (uint8_t c : key) h = h * kHashFactor + table[c];
+  return h;
+}
+
+uint32_t HASHTAB::home(uint32_t hash) const {
+  const uint32_t magnitude = hash >> 31 ? 0u - hash : hash;
+  const double p = magnitude * kGoldenRatio;  // below 2^31
+  return static_cast<uint32_t>((p - static_cast<int32_t>(p)) * static_cast<int32_t>(slots_.size()));
+}
+
+int32_t HASHTAB::probe(TBLOCK key, uint32_t hash) const {
+  const uint32_t size = slots_.size();
+  // Deleted slots may have used up the empty ones: one round is enough.
+  for (uint32_t n = size, i = home(hash); n; --n, i = i + 1 == size ? 0 : i + 1) {
+    const HASHKEY& slot = slots_[i];
+    if (slot.index == HASHKEY::kEmpty) break;
+    if (slot.index >= 0 && slot.hash == hash && compareKeys(key, &slot)) return slot.index;
+  }
+  return -1;
+}
+
+int32_t HASHTAB::place(TBLOCK key, uint32_t hash, uintptr_t data) {
+  if (count_ >= capacity_) grow();
+  const uint32_t size = slots_.size();
+  if (static_cast<uint32_t>(count_) == size) return -1;
+  uint32_t i = home(hash);
+  while (slots_[i].index >= 0) i = i + 1 == size ? 0 : i + 1;
+  slots_[i] = {static_cast<int32_t>(i), hash, key, data};
+  ++count_;
+  longestKey_ = std::max(longestKey_, key.len);
+  return slots_[i].index;
+}
+
+bool HASHTAB::insertKey(TBLOCK key, uintptr_t data, int32_t& idx) {
+  if (key.empty()) return false;
+  if (count_ >= capacity_) grow();  // also for a key that is there: the order of the slots shows it
+  const uint32_t h = hash(key);
+  if (!(flags & duplicates)) {
+    const int32_t found = probe(key, h);
+    if (found >= 0) {
+      idx = found;
+      return false;
+    }
+  }
+  const int32_t placed = place(key, h, data);
+  if (placed < 0) return false;
+  idx = placed;
+  return true;
+}
+
+bool HASHTAB::insert(TBLOCK key, uintptr_t data) {
+  int32_t idx;
+  return insertKey(key, data, idx);
+}
+
+int32_t HASHTAB::findKey(TBLOCK key) const {
+  return count_ ? probe(key, hash(key)) : -1;
+}
+
+int32_t HASHTAB::find(TBLOCK key, uintptr_t& data) const {
+  const int32_t idx = findKey(key);
+  data = getData(idx);
+  return idx;
+}
+
+TBLOCK HASHTAB::longestMatch(TBLOCK text) const {
+  if (text.empty() || !count_) return {};
+  const auto& table = fold();
+  TBLOCK prefix = text.first(longestKey_);
+  for (uint32_t h = hash(prefix); prefix.len; --prefix.len) {
+    if (probe(prefix, h) >= 0) return prefix;
+    h = (h - table[prefix.back()]) * inverse(kHashFactor);
+  }
+  return {};
+}
+
+const HASHKEY* HASHTAB::getKey(int32_t idx) const {
+  return idx >= 0 && static_cast<uint32_t>(idx) < slots_.size() ? &slots_[idx] : nullptr;
+}
+
+TBLOCK HASHTAB::getBlock(int32_t idx) const {
+  const HASHKEY* slot = getKey(idx);
+  return slot ? slot->key : TBLOCK{};
+}
+
+uintptr_t HASHTAB::getData(int32_t idx) const {
+  const HASHKEY* slot = getKey(idx);
+  return slot ? slot->data : 0;
+}
+
+void HASHTAB::setData(int32_t idx, uintptr_t data) {
+  if (getKey(idx) && !(flags & readOnly)) slots_[idx].data = data;
+}
+
+int32_t HASHTAB::first() const {
+  int32_t idx = -1;
+  if (count_) next(idx);
+  return idx;
+}
+
+bool HASHTAB::next(int32_t& idx) const {
+  for (uint32_t i = idx + 1u; i < slots_.size(); ++i) {
+    if (slots_[i].index < 0) continue;
+    idx = slots_[i].index;
+    return true;
+  }
+  idx = -1;
+  return false;
+}
+
+bool HASHTAB::nextSame(int32_t& idx) const {
+  idx = -1;  // equal keys are not chained
+  return false;
+}
+
+bool HASHTAB::compareKeys(TBLOCK key, const HASHKEY* slot) const {
+  const auto& table = fold();
+  return slot && std::equal(key.begin(), key.end(), slot->key.begin(), slot->key.end(),
+                            [&](uint8_t a, uint8_t b) { return table[a] == table[b]; });
+}
+
+void HASHTAB::grow() {
+  if (flags & readOnly) return;
+  const int64_t doubled = std::max(int64_t{capacity_} * 2, int64_t{32});
+  setCapacity(static_cast<int32_t>(std::min<int64_t>(doubled, std::numeric_limits<int32_t>::max())));
+}
+
+bool HASHTAB::setCapacity(int32_t n) {
+  if (capacity_ >= n) return true;
+  const int64_t size = int64_t{n} + n / 4 + 1;
+  if (size > std::numeric_limits<int32_t>::max()) return false;
+  std::vector<HASHKEY> old;
+  try {
+    old.resize(size);
+  } catch (const std::exception&) {  // the table goes on as it is
+    return false;
+  }
+  old.swap(slots_);
+  capacity_ = n;
+  count_ = 0;
+  for (const HASHKEY& slot : old)
+    if (slot.index >= 0) place(slot.key, slot.hash, slot.data);
+  return true;
+}
+
+void HASHTAB::clearKey(HASHKEY* slot) {
+  if (flags & readOnly) return;
+  slot->key = {};
+  slot->data = 0;
+}
+
+void HASHTAB::clear() {
+  if (flags & readOnly) return;
+  if (count_) std::ranges::fill(slots_, HASHKEY{});
+  count_ = 0;
+  longestKey_ = 0;
+  flags = 0;
+}
+
+void HASHTAB::deleteEntry(int32_t idx) {
+  if (!getKey(idx) || slots_[idx].index < 0 || flags & readOnly) return;
+  slots_[idx].index = HASHKEY::kDeleted;
+  clearKey(&slots_[idx]);
+  --count_;
+}
+
+uint32_t HASHTAB::space() const {
+  return static_cast<uint32_t>(slots_.size()) * 16 + 52;
+}

@@ -1,0 +1,144 @@
+#include "core/tblockvect.h"
+
+#include <utility>
+
+#include "core/block.h"
+#include "core/strvect.h"
+
+namespace {
+
+// Cuts the first line off text: CR LF, LF CR or LF end it.
+TBLOCK cutLine(TBLOCK& text) {
+  const int64_t lf = text.find('\n');
+  if (lf < 0) return std::exchange(text, {});
+  auto end = static_cast<uint32_t>(lf), next = end + 1;
+  if (end && text[end - 1] == '\r')
+    --end;
+  else if (next < text.len && text[next] == '\r')
+    ++next;
+  const TBLOCK line = text.first(end);
+  text.advance(next);
+  return line;
+}
+
+}  // namespace
+
+TBLOCKVECT::TBLOCKVECT(TBLOCK text, bool trim, bool keepEmpty) {
+  while (!text.empty()) {
+    TBLOCK line = cutLine(text);
+    if (trim) line = line.trimmed();
+    if (keepEmpty || !line.empty()) append(line);
+  }
+}
+
+void TBLOCKVECT::empty() {
+  views_.clear();
+  unique_.clear();
+}
+
+void TBLOCKVECT::resize(uint32_t n) {
+  views_.resize(n);
+  unique_.clear();
+}
+
+bool TBLOCKVECT::addUnique(TBLOCK b, bool allowEmpty, bool exact) {
+  if (b.empty() && !allowEmpty) return false;
+  if (unique_.find(b, exact, count(), [this](uint32_t i) { return views_[i]; }) >= 0) return false;
+  append(b);
+  return true;
+}
+
+void TBLOCKVECT::ins(TBLOCK b, uint32_t idx) {
+  if (idx >= count()) return append(b);
+  views_.insert(views_.begin() + idx, b);
+  unique_.clear();
+}
+
+void TBLOCKVECT::set(TBLOCK b, uint32_t idx) {
+  if (idx >= count()) return;
+  views_[idx] = b;
+  unique_.clear();
+}
+
+TBLOCK TBLOCKVECT::del(uint32_t idx) {
+  if (idx >= count()) return {};
+  const TBLOCK b = views_[idx];
+  views_.erase(views_.begin() + idx);
+  unique_.clear();
+  return b;
+}
+
+void TBLOCKVECT::fillFromBigBlock(TBLOCK text, char separator, bool trim) {
+  empty();
+  while (!text.empty()) {
+    const int64_t at = text.find(static_cast<uint8_t>(separator));
+    TBLOCK piece = at < 0 ? std::exchange(text, {}) : text.first(static_cast<uint32_t>(at));
+    if (at >= 0) text.advance(static_cast<uint32_t>(at) + 1);
+    if (trim) {
+      piece = piece.trimmed();
+      text = text.trimmed();
+    }
+    append(piece);
+  }
+}
+
+void TBLOCKVECT::loadFromStrings(const STRVECT& strs, bool unique) {
+  for (const STR& s : strs) {
+    if (unique)
+      addUnique(s.block(), true);
+    else
+      append(s.block());
+  }
+}
+
+uint32_t TBLOCKVECT::fillStringList(STRVECT& list) const {
+  for (TBLOCK b : views_) TBLOCK::AppendBlockToStr(b, list.append(STR()));
+  return count();
+}
+
+void TBLOCKVECT::headsort() {
+  const auto compare = [](const void* a, const void* b) {
+    return TBLOCK::Blicmp(*static_cast<const TBLOCK*>(a), *static_cast<const TBLOCK*>(b));
+  };
+  TBLOCK spare;
+  heapSortRecords(reinterpret_cast<uint8_t*>(views_.data()), sizeof(TBLOCK), count(), compare,
+                  reinterpret_cast<uint8_t*>(&spare));
+  unique_.clear();
+}
+
+uint32_t TBLOCKVECT::patternCount(TBLOCK pattern) const {
+  pattern = pattern.trimmed();
+  const int64_t star = pattern.find('*');
+  const TBLOCK before = star < 0 ? pattern : pattern.first(static_cast<uint32_t>(star));
+  const TBLOCK after = star < 0 ? TBLOCK{} : pattern.from(static_cast<uint32_t>(star) + 1);
+  const bool everything = star == 0 && (after.empty() || after.equals(toBlock("*")));
+  const bool inside = star == 0 && after.find('*') == int64_t{after.len} - 1;
+
+  const auto matches = [&](TBLOCK entry) {
+    if (everything) return true;
+    if (pattern.empty() || entry.empty()) return pattern.empty() && entry.empty();
+    if (star < 0) return TBLOCK::EqualFolded(entry, pattern);
+    if (inside) return TBLOCK::FindFolded(entry, after.first(after.len - 1)) >= 0;
+    return entry.len >= before.len && entry.len >= after.len &&
+           TBLOCK::EqualFolded(entry.first(before.len), before) &&
+           TBLOCK::EqualFolded(entry.from(entry.len - after.len), after);
+  };
+  uint32_t n = 0;
+  for (TBLOCK entry : views_) n += matches(entry.trimmed());
+  return n;
+}
+
+void TBLOCK::GetBlockWordList(TBLOCK text, TBLOCKVECT& words, uint32_t sepMask, uint32_t max) {
+  const auto run = [&](bool separators) {  // cuts off what begins text
+    uint32_t n = 0;
+    while (n < text.len && !(BitChars[text[n]] & sepMask) != separators) ++n;
+    const TBLOCK b = text.first(n);
+    text.advance(n);
+    return b;
+  };
+  while (!text.empty() && words.count() < max) {
+    run(true);
+    const TBLOCK word = run(false);
+    if (!word.empty()) words.append(word);
+  }
+}

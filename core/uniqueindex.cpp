@@ -1,0 +1,58 @@
+#include "core/uniqueindex.h"
+
+#include <bit>
+#include <random>
+
+namespace {
+
+// A polynomial modulo 2^31 - 1 over the text, at a point that nobody outside this process knows: whoever
+// wrote the texts can't make them collide.
+uint32_t secretHash(TBLOCK b, const CharTable<uint8_t>& fold) {
+  constexpr uint64_t prime = 0x7FFFFFFF;
+  static const uint64_t point = 256 + std::random_device{}() % (prime - 256);
+  uint64_t h = 1;
+  for (uint8_t c : b) {
+    h = h * point + fold[c];
+    h = (h & prime) + (h >> 31);  // below 2^33, so the next round doesn't overflow
+  }
+  return static_cast<uint32_t>(h % prime);
+}
+
+}  // namespace
+
+int64_t UniqueIndex::find(TBLOCK key, bool exact, uint32_t count, const Entry& entry) {
+  if (!key.ptr) return -1;
+  const auto& fold = exact ? TBLOCK::NoConvTable : TBLOCK::LowerConvTable;
+  const auto equal = [&](TBLOCK a, TBLOCK b) { return b.ptr && TBLOCK::EqualFolded(a, b, fold); };
+  if (count <= kScanned) {
+    for (uint32_t i = 0; i < count; ++i)
+      if (equal(key, entry(i))) return i;
+    return -1;
+  }
+
+  auto& [slots, indexed] = tables_[exact];
+  if (slots.size() < size_t{count} * 2) {
+    slots.assign(std::bit_ceil(size_t{count} * 4), {});
+    indexed = 0;
+  }
+  // The slot that holds a text equal to b, or the free one where it belongs.
+  const auto slotOf = [&](TBLOCK b, uint32_t hash) -> Slot& {
+    const size_t mask = slots.size() - 1;
+    size_t i = hash & mask;
+    while (slots[i].number && !(slots[i].hash == hash && equal(b, entry(slots[i].number - 1))))
+      i = (i + 1) & mask;
+    return slots[i];
+  };
+  for (; indexed < count; ++indexed) {
+    const TBLOCK b = entry(indexed);
+    if (!b.ptr) continue;
+    const uint32_t hash = secretHash(b, fold);
+    Slot& slot = slotOf(b, hash);
+    if (!slot.number) slot = {hash, indexed + 1};
+  }
+  return int64_t{slotOf(key, secretHash(key, fold)).number} - 1;
+}
+
+void UniqueIndex::clear() {
+  for (Table& table : tables_) table = {};
+}
