@@ -86,11 +86,3 @@ const char* STRTOKEN::next() {
   pos_ = end == npos ? text_.size() : end + sep_.size();
   return token_.c_str();
 }
-
-void TBLOCK::AppendBlockToStr(TBLOCK b, STR& s) {
-  if (b.empty()) return;
-  if (!b.back()) --b.len;
-  const size_t old = s.size();
-  s.add(b);
-  std::replace(s.begin() + old, s.end(), '\0', '\xA7');
-}

@@ -127,18 +127,3 @@ uint32_t TBLOCKVECT::patternCount(TBLOCK pattern) const {
   for (TBLOCK entry : views_) n += matches(entry.trimmed());
   return n;
 }
-
-void TBLOCK::GetBlockWordList(TBLOCK text, TBLOCKVECT& words, uint32_t sepMask, uint32_t max) {
-  const auto run = [&](bool separators) {  // cuts off what begins text
-    uint32_t n = 0;
-    while (n < text.len && !(BitChars[text[n]] & sepMask) != separators) ++n;
-    const TBLOCK b = text.first(n);
-    text.advance(n);
-    return b;
-  };
-  while (!text.empty() && words.count() < max) {
-    run(true);
-    const TBLOCK word = run(false);
-    if (!word.empty()) words.append(word);
-  }
-}
