@@ -79,8 +79,8 @@ class Probe16 {
 };
 #endif
 
-// Letters needle[0], needle[1], ... written at one distance from each other, filler bytes between. Once, a
-// single filler more may stand before a letter.
+// The letters of needle written at one distance from each other, filler bytes between. One filler may stand
+// in a letter's place; the letters from there on then follow one place later.
 bool containsSpread(TBLOCK b, TBLOCK needle) {
   constexpr uint32_t maxDistance = 149;
   if (needle.len < 2) return false;
