@@ -1,0 +1,149 @@
+/* Ostrel: the interface for mail hosts, usable from C and C++.
+ *
+ * A host builds one shared context, then scans each message with it, from as many threads as it likes:
+ *
+ *   RO_CONTEXT* context = QxCreateSpeedupContext();
+ *   QXSCANPARAMS scan = {0};
+ *   scan.size = sizeof scan;
+ *   scan.message = bytes;
+ *   scan.messageLength = length;
+ *   int status = QxScanMessageWithContext(&scan, context);
+ *   ...
+ *   QxReleaseSpeedupContext(context);
+ *
+ * The engine keeps no pointer into the record after a call. All texts that it writes end in NUL and are cut to
+ * the size of their buffer. */
+#ifndef OSTREL_H
+#define OSTREL_H
+
+#include <stddef.h>
+#include <stdint.h>
+
+#define OSTREL_API __attribute__((visibility("default")))
+
+#ifdef __cplusplus
+extern "C" {
+#endif
+
+typedef struct RO_CONTEXT RO_CONTEXT; /* what the scans of a host share */
+typedef struct TQXMSG TQXMSG;         /* one thread's buffers, kept from message to message */
+
+/* The status of a message. A matching "SpamType" line may replace QX_SPAM by a value of its own. */
+enum {
+  QX_CLEAN = 0,
+  QX_SPAM = 1,
+  QX_VIRUS = 2,
+  QX_NOTIFICATION = 3,
+  QX_SUSPECT = 6,
+  QX_COMMERCIAL = 10, /* three grades */
+  QX_COMMERCIAL_MCE = 11,
+  QX_COMMERCIAL_DCE = 12,
+  QX_COMMUNITY = 13,
+  QX_TRANSACTIONAL = 14,
+
+  QX_ERROR = -1,         /* no usable record, message or dictionary */
+  QX_ERROR_KEYWORDS = -2, /* keywordFile can't be loaded */
+  QX_ERROR_FILE = -3      /* messageFile can't be read */
+};
+
+/* Bits of QXSCANPARAMS.flags. */
+enum {
+  QX_WANT_CAUSE = 0x1,
+  QX_FROM_FILE = 0x2, /* read messageFile in place of message */
+  QX_WANT_HEADER = 0x4,
+  QX_FULL_CHECK = 0x8 /* don't stop at the bail-out threshold */
+};
+
+/* Bits of the `switches` words: a check runs only when its bit is set in both records. */
+enum {
+  QX_CHECK_VIRUS = 1 << 0,
+  QX_CHECK_NOTIFICATION = 1 << 1,
+  QX_CHECK_COMMERCIAL = 1 << 5,
+  QX_CHECK_SUSPECT = 1 << 6,
+  QX_CHECK_SPAM_TYPE = 1 << 8,
+  QX_CHECK_TRANSACTIONAL = 1 << 9,
+  QX_CHECK_COMMUNITY = 1 << 7 | 1 << 10
+};
+
+typedef struct QXUSERSETUP {
+  int32_t reserved[4]; /* 20, -100, 200, 0 */
+  int32_t switches;
+} QXUSERSETUP;
+
+typedef struct QXGLOBALSETUP {
+  int32_t reserved; /* 8 */
+  int32_t switches;
+} QXGLOBALSETUP;
+
+/* A scan: what the host asks and what it is told. `size` is the size of the record and tells which of its
+ * groups it holds. */
+typedef struct QXSCANPARAMS {
+  uint32_t size;
+  uint32_t flags;
+  uint32_t messageLength;
+  const char* message;
+  const char* messageFile;
+  const char* mailbox; /* the recipient; selects his white lists */
+  uint32_t firstListLength;
+  const char* firstList; /* addresses with scores, a line each */
+  uint32_t secondListLength;
+  const char* secondList;
+  const char* keywordFile; /* a compiled dictionary for this scan alone */
+  char* header;            /* out: the header, rewritten with the verdict */
+  int32_t headerSize;      /* in and out: receives the size that was needed */
+  const QXUSERSETUP* userSetup;     /* null for the defaults */
+  const QXGLOBALSETUP* globalSetup; /* likewise */
+  int32_t headerBlockLength;        /* out: length of the message's own header */
+  int32_t headerLength;             /* out: length of the text in `header` */
+  const char* subjectPrefix;        /* put before the Subject when the status isn't QX_CLEAN */
+  int32_t status;                   /* out */
+  int32_t score;                    /* out: above 99 is spam */
+  char* cause;                      /* out: the evidence */
+  int32_t causeSize;
+  uint32_t reserved;
+  char* version; /* out */
+  int32_t versionSize;
+  /* group 2 */
+  int32_t bailout;     /* score at which the checks stop; taken when above 99 */
+  const char* profile; /* profile words, joined by commas */
+  /* group 3 */
+  const char* params; /* envelope data and options, a word "key=value" a line */
+  char* auxiliary;    /* out: zeroes */
+  int32_t auxiliarySize;
+  /* group 4 */
+  char* fields; /* out: the fields that the dictionary's section "InternalParamsFields" chooses */
+  int32_t fieldsSize;
+} QXSCANPARAMS;
+
+/* The directory holds patch lists, the text configuration lines; both may be null. An update replaces what a
+ * context holds (null makes a new one) and must not overlap with scans that use it. */
+OSTREL_API RO_CONTEXT* QxCreateSpeedupContext(void);
+OSTREL_API RO_CONTEXT* QxCreateSpeedupContextWith(const char* directory);
+OSTREL_API RO_CONTEXT* QxCreateSpeedupContextWithConfig(const char* directory, const char* config);
+OSTREL_API RO_CONTEXT* QxUpdateSpeedupContextWithConfig(RO_CONTEXT* context, const char* directory,
+                                                        const char* config);
+OSTREL_API void QxReleaseSpeedupContext(RO_CONTEXT* context);
+/* Writes "dictionary_version = " and "context_memory = " lines. */
+OSTREL_API void QxContextStatus(RO_CONTEXT* context, char* buffer, uint32_t size);
+
+OSTREL_API TQXMSG* QxCreateMessageContext(void);
+OSTREL_API void QxReleaseMessageContext(TQXMSG* message);
+
+/* Scan one message: the status, or an error below 0. */
+OSTREL_API int QxScanMessage(QXSCANPARAMS* scan);
+OSTREL_API int QxScanMessageWithContext(QXSCANPARAMS* scan, RO_CONTEXT* context);
+OSTREL_API int QxScanMessageWithContexts(QXSCANPARAMS* scan, RO_CONTEXT* context, TQXMSG* message);
+
+/* Scans without any context; slower. */
+OSTREL_API int qxStandaloneScan(const char* message, uint32_t length, const char* mailbox,
+                                const char* secondList, const char* firstList, int* score);
+OSTREL_API int qxStandaloneScanWithCause(const char* message, uint32_t length, const char* unused,
+                                         const char* secondList, const char* firstList, int* score,
+                                         char* cause, uint32_t causeSize);
+OSTREL_API int OstrelNotes(const char* message, uint32_t length, const char* mailbox, const char* secondList,
+                           const char* firstList); /* the score */
+
+#ifdef __cplusplus
+}
+#endif
+#endif

@@ -1,0 +1,305 @@
+// TQXMSG: everything the engine learns about one message while it is loaded, parsed and judged.
+//
+// One object serves one scan at a time and is reused: Init() binds it to a shared context and forgets the
+// last message; then load, parse() and check(). Rules see its members through setRegexFields(); the member
+// comments give the field that exposes each. Views point into the message, its parsed parts or strings owned
+// here, and last until the next Init().
+//
+// Its functions are spread over files by subject; each group below names its file.
+#pragma once
+
+#include <cstdint>
+#include <deque>
+#include <memory>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+#include "content/htmlcontext.h"
+#include "content/phones.h"
+#include "content/textparse.h"
+#include "core/block.h"
+#include "core/charset.h"
+#include "core/hashtab.h"
+#include "core/str.h"
+#include "core/strvect.h"
+#include "core/tblockvect.h"
+#include "dictionary/qxconfig.h"
+#include "dictionary/tqexpr.h"
+#include "dictionary/tqxdico.h"
+#include "message/mimeoleid.h"
+#include "mime/blockmsg.h"
+#include "mime/mailbox.h"
+#include "mime/maildate.h"
+#include "mime/received.h"
+#include "mime/receivedware.h"
+#include "ostrel.h"
+#include "regex/regexpool.h"
+
+class KVData;
+
+struct TQXMSG {
+  TQXMSG();
+  virtual ~TQXMSG();
+  TQXMSG(const TQXMSG&) = delete;
+  TQXMSG& operator=(const TQXMSG&) = delete;
+
+  // --- Life cycle (tqxmsg.cpp) ---
+
+  // Binds the object for the next scan and clears all that is known of the last message. Everything is
+  // borrowed and must outlive the scan.
+  void Init(const REGEXPOOL* patterns, std::shared_ptr<const HSTUFF> index, const QxConfig* configuration,
+            bool onlyHeader = false, int32_t level = 0);
+  void clear();
+  void clearHeader();
+  void clearBody();
+  void setProfileInfo(int32_t threshold, const char* profile);  // a threshold above 99 is taken
+  void setParams(const char* text);
+  void getQXVersion(STR& text) const;
+
+  // --- Loading and parsing (load.cpp) ---
+
+  // Takes a message. The bytes must outlive the scan; they aren't changed.
+  void loadFromBlock(TBLOCK message, const char* mailbox, bool parseNow);
+  bool loadFromFile(const char* path, const char* mailbox, bool parseNow);
+  // Header, then body, each once; with filters the body is left out when the header decided already.
+  void parse(bool withFilters);
+
+  // --- Verdict (verdict.cpp, filters.cpp) ---
+
+  int32_t check(const QXGLOBALSETUP& global, const QXUSERSETUP& user, TBLOCK firstList, TBLOCK secondList,
+                bool full, const char* mailbox);
+  bool checkEmbedded(const QXGLOBALSETUP& global, const QXUSERSETUP& user);
+  int32_t checkSpam(const QXGLOBALSETUP& global, const QXUSERSETUP& user);
+  void checkHeaderFilter();
+  void checkBlack(const QXGLOBALSETUP& global, const QXUSERSETUP& user);
+  void checkWhite();
+  // Runs one filter of the table; what its switch sections undo doesn't count. The change of the score.
+  int32_t checkFilter(int number, const QXGLOBALSETUP* global, const QXUSERSETUP* user, bool stop);
+
+  // --- Scoring (scoring.cpp) ---
+
+  int32_t addToSpamScore(int32_t points, const char* label, uint16_t count = 1);
+  int32_t checkCond(int32_t cond, int32_t points, const char* label);
+  bool checkCond(int32_t cond, int32_t points, const char* label, int32_t number);
+  bool checkCond(int32_t cond, int32_t points, const char* label, const char* detail);
+  bool checkCond(int32_t cond, int32_t points, const char* label, int32_t number, const char* text,
+                 TBLOCK data);
+  int32_t addSectionScore(const TQKSECTION* section, int32_t bonus, const char* suffix);
+
+  // --- Rules (ruleeval.cpp) ---
+
+  // A rule line, evaluated once a message; ruleName views the dictionary.
+  int32_t checkRule(const TQKSECTION& section, const TQKLINE& line, TBLOCK& ruleName);
+  int32_t checkRule(const TQEXPR* expr, char op = '|');
+  // Evaluates a section in order. limit: see ruleeval.cpp; -1 none. Sum of the results.
+  int32_t checkRuleSection(const TQKSECTION* section, int32_t& running, int32_t limit, bool scoring,
+                           int32_t bonus, STR* label, const TBLOCK* namePattern, TBLOCKVECT* names);
+  int32_t checkRuleSection(const SectionName& section, bool stopAtThreshold);  // scores
+  // Whether a line of the section holds: how every switch of the engine is read.
+  bool testRuleSection(const SectionName& section, TBLOCK* ruleName = nullptr, int32_t* value = nullptr,
+                       bool resetUseCounts = false);
+  int32_t matchRuleSection(const SectionName& section, STR& ruleName);
+  void checkHeaderRegex(bool stopAtThreshold);
+  bool checkRegex(bool stopAtThreshold);
+  void buildProfils();
+
+  // --- Keyword lists and word groups (wordgroups.cpp) ---
+
+  int32_t checkKeywordBlockList(const char* section, const TBLOCKVECT& list, int32_t bonus, bool tipsOnly,
+                                const char* suffix);
+  int32_t findKeywords(const char* section, const TBLOCKVECT& list, uint32_t maxWords, bool tipsOnly);
+  bool checkWordGroups(const SectionName& listSection);
+  bool checkWordGroup(TBLOCK group, int32_t& total, STR& label, STR& details, bool force);
+
+  // --- Fields (fields.cpp, envelope.cpp, fieldwriters.cpp) ---
+
+  // Appends the values of a field, by its number; `param` is the header name of field 22.
+  virtual void setRegexFields(int id, TBLOCK param, TBLOCKVECT& out);
+  void defineRegexFields(int id, const TBLOCKVECT& values, bool force);
+  void defineRegexFieldsFromList(int id, const TBLOCKVECT& list, TBLOCK prefix, TBLOCKVECT& scratch,
+                                 bool force);
+  void defineRegexFieldsFromHeader(int id, TBLOCK names, TBLOCKVECT& scratch);
+  void defineRegexFieldsFromSpamCause(int id, TBLOCK causeText, TBLOCK key, TBLOCKVECT& scratch);
+  void buildParams();
+  void writeRegexFieldsInline(const SectionName& section, STR& text);
+  void writeRegexFields(const SectionName& section, KVData& writer);
+  void writeRegexFields(const SectionName& section, TBLOCK& out, uint32_t size);
+
+  // --- Header (headerfields.cpp, subjecttag.cpp, parseheader.cpp, relays.cpp, headershape.cpp) ---
+
+  bool readHeaderField(TBLOCK name, TBLOCK& value);  // the first; each hit raises hdrFieldCount
+  bool readHeaderField(const char* name, TBLOCK& value) { return readHeaderField(toBlock(name), value); }
+  bool readLastHeaderField(const char* name, TBLOCK& value);
+  bool readAllHeaderField(TBLOCK name, TBLOCKVECT& values);
+  void readMimeField(const char* name, TBLOCK& value, BLOCK& buffer);
+  void readMimeFieldWithCharset(const char* name, TBLOCK& value, BLOCK& buffer, TCharset& charset);
+  void readAllMimeHeaderField(const char* name, TBLOCKVECT& values, STRVECT& storage);
+  TBLOCK getHeaderFieldParam(const char* field, const char* param);
+  static bool isSubjectTag(TBLOCK tag);
+  static bool checkEnclosedTag(TBLOCK& subject, char open, char close);
+  void cleanSubjectTag(TBLOCK& subject);
+
+  void parseHeader();
+  void readSubjectField(TBLOCK& subject, BLOCK& buffer);
+  void parseReceivedFields();
+  void parseDates();
+  bool checkIdFromMTA();
+  void buildRecipAdn();
+  void buildHeaderAdn(STR& out);
+  void addCharsetToHdr();
+  void getTabAdn(STR& out);
+  void getDatesAdn(STR& out);
+  // The shape of a text for a field; its template for an Alpha field (alphatemplate.cpp).
+  void getAdnFromBlock(int field, TBLOCK text, STR& out);
+  void getAlphaFromBlock(int field, TBLOCK text, STR& out);
+
+  // --- Body (parsebody.cpp and the files it names) ---
+
+  void parseBody();
+  void parseWords();
+  void parseSender();
+  void parseBodyTokens();
+  void getMD5FromAttach(BLOCKPART& part, STR& out);
+  TBLOCK extractUrlTld(TBLOCK text);
+  struct DomainTable;  // URLs by registered domain, for sampling (domaintable.h)
+  void parseUrl(TLINKVECT& list, DomainTable& domains, bool withShapes, bool anonymised);
+  void parseImg(TIMGVECT& images, DomainTable& domains);
+  void getAdnFromUrl(const TBLOCKURL& url, STR& shape);
+  bool removeAnswers(TBLOCK& text, int32_t& answerScore);
+  void setTags();
+  void getAdnCounts();
+
+  // --- Checks (clientlists.cpp, headerscore.cpp) ---
+
+  void checkBlackAndWhite();
+  int32_t listFilter(TBLOCK list);
+  int32_t getHeaderScore(const SectionName& section, BLOCKPART* part);
+  bool checkHeaderFields(const char* section, BLOCKPART* part);
+  void checkSpamHdr();
+  void checkHeader();
+
+  // ===== Message and parse =====
+  BLOCK msgBuffer;  // bytes of a message that was read from a file or rewritten
+  BLOCKMSG msg;
+
+  // ===== Scan flags and bindings =====
+  bool headerOnly = false;
+  int32_t bodyAntiBayes = 0, subjectAntiBayes = 0;
+  bool messageCut = false;  // analysed is shorter than source
+  bool fullCheck = false;
+  bool headerFilterDone = false;
+  bool pdfEnabled = false, officeEnabled = false, lshEnabled = false;  // set by the scan driver after Init
+  int32_t bailout = 300;                                               // score at which the checks stop
+  int32_t embedLevel = 0;
+  int32_t bodyAntiBayesState = 0, subjectAntiBayesState = 0;
+  int32_t notificationHint = 0;
+  uint32_t* embeddedScans = nullptr;  // budget that a message shares with those inside it
+  const REGEXPOOL* pool = nullptr;
+  const QxConfig* config = nullptr;
+
+  // ===== Texts and values of the scan =====
+  STR ruleText;     // scratch of rule evaluation
+  STR params;       // the host's parameter text
+  STR paramsExtra;  // a line derived from it
+  STR profiles;     // profile words, joined by commas
+  STR fileName;
+  STR clusterSize;  // "ClusterSize"
+  STR dicoVersion;
+  BLOCK paramBuffer;
+  TBLOCK source;  // the whole message, "Source"
+  TBLOCK paramText;
+  TBLOCK analysed;                                       // its header and so much of its body as is looked at
+  TBLOCKVECT ruleValues, ruleValues2, regexFieldValues;  // scratch of rule evaluation
+  TBLOCKVECT param;                                      // "Param"
+  TBLOCKVECT profil;                                     // "Profil"
+  int32_t ruleState = 0;                                 // scratch of rule evaluation: the field asked last
+
+  // ===== Verdict =====
+  STR virusName;
+  TQXDICO dico;
+  int32_t score = 0;
+  int32_t spamState = QX_CLEAN;  // "SpamState"
+  BLOCK cause;                   // "SpamCause": entries joined by ';'
+  BLOCK causeSaved;
+  char spamStateText[12] = {};
+  char scoreText[36] = {};  // "Score"
+  bool subtotalSelect = false;
+  int32_t subtotalA = 0, subtotalB = 0;  // points scored while subtotalSelect is set, and the others
+
+  // ===== Header =====
+  BLOCKDATE rcvdTopDate, rcvdFirstValidDate, hdrDateParsed, rcvdDate;
+  std::deque<BLOCKRECEIVED> received;                                        // the last header line first
+  const BLOCKRECEIVED *rcvdTop = nullptr, *labo = nullptr, *rcvd = nullptr;  // of `received`; "Labo", "Rcvd"
+  bool headerParsed = false;
+  bool idFromMta = false;
+  int32_t hdrFieldCount = 0;  // header fields found; 0 after parsing: this is no mail
+  int32_t recipFlags = 0;
+  int32_t mailingListScore = 0;
+  std::deque<TMIMEOLEID> dateList;  // content ids with time stamps
+  std::unique_ptr<RECEIVEDWARE> receivedWare;
+
+  STR hdr, rawHdr, sortHdr;  // header shape: "Hdr", "RawHdr", "SortHdr"
+  STR adnTab, adnThid, adnById, adnBound, adnId, adnRecip, adnRcvdFrom, adnRcvdBy, adnRcvdWith, adnSubject;
+  STR alphaAlias, alphaSubject, fromUserId, senderPattern;
+  STR recipientBase64;
+  BLOCK fromDecoded, toDecoded, ccDecoded, bccDecoded, subjectDecoded, replyToDecoded, returnPathDecoded,
+      senderDecoded, mailerDecoded;
+  STRVECT headerSpamCause;  // "HeaderSpamCause": causes of earlier scans
+  STRVECT ipv6Texts;
+  STRVECT toUserId, wordGroup;
+
+  TBLOCK hdrFor, hdrFrom, hdrTo, hdrCc, hdrBcc, hdrSubject, hdrReplyTo, hdrReturnPath, hdrMailer,
+      hdrMessageId, hdrSender, hdrDate, hdrContentType, hdrBoundary, hdrThreadIndex, hdrUserAgent, hdrMimeOle,
+      hdrMsMailPriority;
+  TBLOCK originIp;
+  TBLOCK smtpIp, smtpHelo, smtpFrom, smtpAuthUser;  // envelope
+  TBLOCKVECT emails, ip, smtpTo, receivedValues;    // "Emails", "Ip", "SmtpTo", "Received"
+  TCharset fieldCharset, subjectCharset, fromCharset;
+  mailtime_t receivedTime = 0;
+  TMAILBOX fromMailbox, replyToMailbox, returnPathMailbox, senderMailbox, firstRecipient;
+  TMAILBOXVECT recipients;
+  TMIMEOLEBOUND mimeOleBound;
+  TMIMEOLEID inReplyToId, messageIdValue;
+  TTHREADINDEX threadIndex;
+
+  // ===== Body =====
+  bool bodyParsed = false;
+  bool answersRemoved = false;
+  bool isHtml = false;
+  bool emptyBody = false;     // no text, no HTML and no other part
+  int32_t receivedCount = 0;  // Received fields
+  STRVECT domain, imgDomain, attachDomain;
+  HASHTAB cid;
+  int32_t bodyCounter = 0;  // attachments that aren't images
+  int32_t footersRemoved = 0;
+  int32_t linkCounter = 0;  // web links that aren't nested
+  int32_t htmlCounter = 0;
+  int32_t lineCount = 0;
+  int32_t answerPos = 0;  // score of the answers found
+  int32_t highCharCount = 0;
+  PHONELIST phones;
+
+  STR adnParts, adnText, tags, adnCharCounts, counts, adnDates, adnFrom, adnHtml, adnLines, bodyScratch,
+      adnSize, adnTagParam, charCounts, domainPattern, firstLineText, lastLineText, imgSize, imgWeight,
+      prevLineText, lineWords, linkTags, loSeHa, qxPattern;
+  BLOCK bodyBuffer;
+  STRVECT tokens, adnCid, adnAttach, adnFilename, adnUrl2, adnUrl, alphaFilename, answerSep, attachEmailTexts,
+      attachEmailDomain, attachHash, attachUrl, emailDomain, imgLink, imgScratch, msofMacro, protoDomain,
+      urlScratch, attachText;
+  TBLOCK content, firstLine, lastLine, prevLine;
+  TBLOCKVECT attachEmail, lines, words, subjectWords, aliasWords, imgEx, urlEx, sender, tld, unsubDomain,
+      unsubText, unsub, unsubHeaderUrl, unsubEmail;
+  TBLOCKVECT qxgniUrl, qxgniImg;
+  TCharset textCharset;
+  THTMLCONTEXT htmlContext;
+  TTEXTCONTEXT textContext;
+  TLINKVECT links;                  // links outside both contexts
+  TLINKVECT* linksInUse = nullptr;  // the list that the link checks read
+  TMAILBOXVECT attachMailboxes, emailMailboxes;
+};
+
+// "Ostrel ", with which the version text begins, and the form that the spam-cause coder gives it, by which
+// the cause of an earlier scan is known.
+extern const TBLOCK OstrelHeader;
+extern const TBLOCK EncryptedOstrelHeader;
