@@ -5,27 +5,9 @@
 #include "core/block.h"
 #include "core/strvect.h"
 
-namespace {
-
-// Cuts the first line off text: CR LF, LF CR or LF end it.
-TBLOCK cutLine(TBLOCK& text) {
-  const int64_t lf = text.find('\n');
-  if (lf < 0) return std::exchange(text, {});
-  auto end = static_cast<uint32_t>(lf), next = end + 1;
-  if (end && text[end - 1] == '\r')
-    --end;
-  else if (next < text.len && text[next] == '\r')
-    ++next;
-  const TBLOCK line = text.first(end);
-  text.advance(next);
-  return line;
-}
-
-}  // namespace
-
 TBLOCKVECT::TBLOCKVECT(TBLOCK text, bool trim, bool keepEmpty) {
   while (!text.empty()) {
-    TBLOCK line = cutLine(text);
+    TBLOCK line = TBLOCK::NextHeaderLine(text);
     if (trim) line = line.trimmed();
     if (keepEmpty || !line.empty()) append(line);
   }
