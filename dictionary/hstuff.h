@@ -6,6 +6,7 @@
 #pragma once
 
 #include <memory>
+#include <span>
 #include <vector>
 
 #include "core/block.h"
@@ -31,6 +32,8 @@ struct CompiledLine {
 
 class HSTUFF {
  public:
+  // An index without sections, for those who have no dictionary.
+  static const std::shared_ptr<const HSTUFF>& none();
   // Null when the buffer holds no valid image.
   static std::shared_ptr<HSTUFF> load(BLOCK image);
   static std::shared_ptr<HSTUFF> loadFile(const char* path);
@@ -49,7 +52,7 @@ class HSTUFF {
   CompiledLine compile(const TQKSECTION& section, const TQKLINE& line, const REGEXPOOL* pool) const;
 
   const TQKFILE& image() const { return *image_; }
-  uint32_t space() const;  // bytes held, for reports
+  uint32_t space() const { return buffer_.capacity(); }  // bytes of the image's buffer, for reports
 
   // Sections. One without lines doesn't exist.
   const TQKSECTION* sectionByName(const SectionName& name) const;
@@ -63,8 +66,16 @@ class HSTUFF {
   TBLOCK lineText(const TQKLINE& line) const { return image_->lineText(line); }
   void getLineText(const TQKLINE& line, bool withScore, STR& out) const;  // appends its source form
   void sectionToBlockList(const SectionName& section, TBLOCKVECT& out) const;
-  TBLOCK stringValue(const SectionName& section, const char* key) const;  // of a line "key = value"
-  int32_t lineIndex(const SectionName& section, const TQKLINE* line) const;
+  TBLOCK stringValue(const SectionName& section, const char* key) const;     // of a line "key = value"
+  int32_t lineIndex(const SectionName& section, const TQKLINE* line) const;  // place in its section, or -1
+
+  // What a section that lists sections (&) stands for, through lists of lists: each section and the name that
+  // the list gives it. Lists that contain themselves are followed once. Empty for every other section.
+  struct Member {
+    const TQKSECTION* section;
+    TBLOCK name;
+  };
+  std::span<const Member> members(const TQKSECTION* list) const;
 
   // Whether a text fits a section of any kind but keywords and rules. `line` (where given) receives the line,
   // null for a sorted digest.
@@ -105,8 +116,8 @@ class HSTUFF {
   uint32_t matchBlockLine(const TQKLINE& line, TBLOCK text) const;  // flags of the comparison
   const TQKLINE* matchBlock(const SectionName& section, TBLOCK text) const;
 
-  // Lines of a keyword section with this key byte, in line order.
-  const std::vector<uint32_t>& linesByKey(const TQKSECTION* section, uint8_t key) const;
+  // Lines (indexes into image().lines()) of a keyword section with this key byte, in line order.
+  std::span<const uint32_t> linesByKey(const TQKSECTION* section, uint8_t key) const;
 
   // Appends the dictionary's version, and the engine's in parentheses where they differ.
   void getVersion(STR& out) const;
@@ -118,9 +129,11 @@ class HSTUFF {
 
  private:
   HSTUFF();
+  const TQKLINE* findHashed(const TQKSECTION* section, TBLOCK key) const;
+
   struct Index;
   BLOCK buffer_;
-  const TQKFILE* image_ = nullptr;
+  const TQKFILE* image_;  // never null
   std::unique_ptr<Index> index_;
   std::vector<CompiledLine> compiled_;
 };

@@ -51,12 +51,10 @@ void swapTable(BLOCK& image, uint32_t offset, uint32_t count) {
 bool checkLayout(const TQKFILE& f) {
   const struct {
     uint32_t offset, count, recordSize;
-  } tables[] = {{f.sectionOffset, f.sectionCount, sizeof(TQKSECTION)},
-                {f.lineOffset, f.lineCount, sizeof(TQKLINE)},
-                {f.termOffset, f.termCount, sizeof(TQKTERM)},
-                {f.altOffset, f.altCount, sizeof(TQKALT)},
-                {f.wordOffset, f.wordCount, sizeof(TQKWORD)},
-                {f.poolOffset, f.poolSize, 1}};
+  } tables[] = {
+      {f.sectionOffset, f.sectionCount, sizeof(TQKSECTION)}, {f.lineOffset, f.lineCount, sizeof(TQKLINE)},
+      {f.termOffset, f.termCount, sizeof(TQKTERM)},          {f.altOffset, f.altCount, sizeof(TQKALT)},
+      {f.wordOffset, f.wordCount, sizeof(TQKWORD)},          {f.poolOffset, f.poolSize, 1}};
   uint64_t end = sizeof(TQKFILE);
   for (const auto& t : tables) {
     if (t.offset < end || (t.recordSize > 1 && t.offset % alignof(uint32_t))) return false;
@@ -74,7 +72,8 @@ bool within(uint32_t first, uint64_t count, uint32_t limit) {
 bool checkRecords(const TQKFILE& f) {
   for (uint32_t i = 0; i < f.lineCount; ++i) {
     const TQKLINE& line = f.lines()[i];
-    if (line.id != i || !within(line.first, line.count, line.flags & KWLINEFLAGSTRING ? f.poolSize : f.termCount))
+    if (line.id != i ||
+        !within(line.first, line.count, line.flags & KWLINEFLAGSTRING ? f.poolSize : f.termCount))
       return false;
   }
   for (uint32_t i = 0; i < f.termCount; ++i)

@@ -1,7 +1,7 @@
 // The compiled keyword image: a header, five tables of fixed-size records and a pool of texts in one block.
 // It is used in place. Records refer to each other by table index and to texts by pool offset. An image that
-// setupKeywords accepted has been checked as a whole (every span and index, ids in line order, string lines in
-// all sections but those of keywords): its readers need no further tests. A count may still be 0.
+// setupKeywords accepted has been checked as a whole (every span and index, ids in line order, string lines
+// in all sections but those of keywords): its readers need no further tests. A count may still be 0.
 #pragma once
 
 #include <cstdint>

@@ -43,8 +43,8 @@ int QXLZMA::Decode(TBLOCK container, BLOCK& out) {
 
   SizeT written = header.unpacked, read = header.packed;
   ELzmaStatus status;
-  const int result = LzmaDecode(out.data(), &written, stream.ptr, &read, header.properties,
-                                LZMA_PROPS_SIZE, LZMA_FINISH_END, &status, &allocator);
+  const int result = LzmaDecode(out.data(), &written, stream.ptr, &read, header.properties, LZMA_PROPS_SIZE,
+                                LZMA_FINISH_END, &status, &allocator);
   if (result != SZ_OK) return result;
   out.empty();
   out.add(out.data(), static_cast<uint32_t>(written));

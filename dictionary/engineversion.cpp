@@ -1,0 +1,3 @@
+#include "dictionary/engineversion.h"
+
+const char* const ostrel_engine_version = "01.423.00";

@@ -1,0 +1,284 @@
+#include "dictionary/hstuff.h"
+
+#include <algorithm>
+#include <array>
+#include <bit>
+#include <cstring>
+
+#include "dictionary/engineversion.h"
+#include "dictionary/regexfields.h"
+#include "dictionary/tqexpr.h"
+
+namespace {
+
+constexpr TQKFILE kNoImage{{'Q', 'X', 'K', 'W'}, 60, 60, 0, 60, 0, 60, 0, 60, 0, 60, 0, 60, 0, 60};
+
+// How deep lists of sections may nest, and how many lines one may have in all.
+constexpr uint32_t kMaxListDepth = 8;
+constexpr uint32_t kMaxListLines = 4096;
+
+HSTUFF::Lines linesOf(const TQKFILE& image, const TQKSECTION& section) {
+  const TQKLINE* first = image.lines() + section.firstLine;
+  return {first, first + section.lineCount};
+}
+
+// The lines of a keyword section, ordered by key.
+struct KeyIndex {
+  std::array<uint32_t, 257> starts{};  // those with key k: lines[starts[k]] up to lines[starts[k + 1]]
+  std::vector<uint32_t> lines;
+
+  explicit KeyIndex(HSTUFF::Lines section) : lines(section.last - section.first) {
+    for (const TQKLINE& line : section) ++starts[line.key + 1];
+    for (uint32_t k = 1; k < starts.size(); ++k) starts[k] += starts[k - 1];
+    auto next = starts;
+    for (const TQKLINE& line : section) lines[next[line.key]++] = line.id;
+  }
+};
+
+struct FieldNumbers : HASHTAB {
+  FieldNumbers() {
+    flags = asciiLower;
+    for (int i = 0; i < kRegexFieldCount; ++i) insert(toBlock(regexFieldNames[i]), i + 1);
+  }
+};
+
+}  // namespace
+
+struct HSTUFF::Index {
+  explicit Index(const TQKFILE& file) : image(file), byName(std::bit_ceil(file.sectionCount * 2ull + 1)) {
+    bySection.resize(image.sectionCount);
+    for (uint32_t i = 0; i < image.sectionCount; ++i) {
+      const TQKSECTION& section = image.sections()[i];
+      if (!section.lineCount || section.flags & kwPatch) continue;
+      uint32_t& slot = find(image.text(section.nameOffset, 16).ptr);
+      if (slot) continue;  // the first of a name counts
+      slot = i + 1;
+      if (section.kind == kwKeywords) bySection[i].keys = std::make_unique<KeyIndex>(linesOf(image, section));
+      if (section.flags & kwHashed && !section.hasDigests()) bySection[i].texts = hashLines(section);
+    }
+    for (uint32_t i = 0; i < image.sectionCount; ++i) {
+      uint32_t budget = kMaxListLines;
+      if (image.sections()[i].kind == kwSectionList)
+        addMembers(image.sections()[i], nullptr, budget, bySection[i].members);
+    }
+  }
+
+  const TQKSECTION* section(const uint8_t* digest) const {
+    const uint32_t slot = const_cast<Index*>(this)->find(digest);
+    return slot ? image.sections() + slot - 1 : nullptr;
+  }
+
+  // What only some kinds of sections have.
+  struct Extras {
+    std::unique_ptr<HASHTAB> texts;
+    std::unique_ptr<KeyIndex> keys;
+    std::vector<Member> members;
+  };
+  const Extras& extras(const TQKSECTION* section) const { return bySection[section - image.sections()]; }
+
+ private:
+  // The slot of a name, or the free one where it belongs. A digest is its own hash.
+  uint32_t& find(const uint8_t* digest) {
+    uint32_t hash;
+    std::memcpy(&hash, digest, sizeof hash);
+    for (size_t i = hash;; ++i) {
+      uint32_t& slot = byName[i & (byName.size() - 1)];
+      if (!slot || !std::memcmp(image.text(image.sections()[slot - 1].nameOffset, 16).ptr, digest, 16))
+        return slot;
+    }
+  }
+
+  std::unique_ptr<HASHTAB> hashLines(const TQKSECTION& section) const {
+    auto table = std::make_unique<HASHTAB>();
+    table->flags = section.kind == kwDigests ? HASHTAB::exact : HASHTAB::asciiLower;
+    table->setCapacity(static_cast<int32_t>(section.lineCount));
+    for (const TQKLINE& line : linesOf(image, section))
+      table->insert(image.lineText(line), reinterpret_cast<uintptr_t>(&line));
+    return table;
+  }
+
+  struct Path {
+    const TQKSECTION* list;
+    const Path* up;
+    uint32_t depth;
+  };
+  void addMembers(const TQKSECTION& list, const Path* up, uint32_t& budget, std::vector<Member>& out) const {
+    const Path path{&list, up, up ? up->depth + 1 : 1};
+    if (path.depth > kMaxListDepth) return;
+    for (const Path* p = up; p; p = p->up)
+      if (p->list == &list) return;
+    for (const TQKLINE& line : linesOf(image, list)) {
+      if (!budget) return;
+      --budget;
+      const SectionName name(image.lineText(line));
+      const TQKSECTION* member = name.valid() ? section(name.digest().data()) : nullptr;
+      if (!member) continue;
+      if (member->kind == kwSectionList)
+        addMembers(*member, &path, budget, out);
+      else
+        out.push_back({member, image.lineText(line)});
+    }
+  }
+
+  const TQKFILE& image;
+  std::vector<uint32_t> byName;  // section numbers + 1, 0 for a free slot
+  std::vector<Extras> bySection;
+};
+
+CompiledLine::CompiledLine() = default;
+CompiledLine::CompiledLine(CompiledLine&&) noexcept = default;
+CompiledLine& CompiledLine::operator=(CompiledLine&&) noexcept = default;
+CompiledLine::~CompiledLine() = default;
+
+HSTUFF::HSTUFF() : image_(&kNoImage), index_(std::make_unique<Index>(kNoImage)) {}
+HSTUFF::~HSTUFF() = default;
+
+const std::shared_ptr<const HSTUFF>& HSTUFF::none() {
+  static const std::shared_ptr<const HSTUFF> empty(new HSTUFF);
+  return empty;
+}
+
+std::shared_ptr<HSTUFF> HSTUFF::load(BLOCK image) {
+  const TQKFILE* file = setupKeywords(image);
+  if (!file) return nullptr;
+  std::shared_ptr<HSTUFF> loaded(new HSTUFF);
+  loaded->buffer_ = std::move(image);
+  loaded->image_ = file;
+  loaded->index_ = std::make_unique<Index>(*file);
+  return loaded;
+}
+
+std::shared_ptr<HSTUFF> HSTUFF::loadFile(const char* path) {
+  return load(BLOCK(path));
+}
+
+const TQKSECTION* HSTUFF::sectionByName(const SectionName& name) const {
+  return name.valid() ? index_->section(name.digest().data()) : nullptr;
+}
+
+HSTUFF::Lines HSTUFF::lines(const TQKSECTION* section) const {
+  return section && !section->hasDigests() ? linesOf(*image_, *section) : Lines{nullptr, nullptr};
+}
+
+std::span<const HSTUFF::Member> HSTUFF::members(const TQKSECTION* list) const {
+  if (!list) return {};
+  return index_->extras(list).members;
+}
+
+std::span<const uint32_t> HSTUFF::linesByKey(const TQKSECTION* section, uint8_t key) const {
+  const KeyIndex* keys = section ? index_->extras(section).keys.get() : nullptr;
+  if (!keys) return {};
+  return {keys->lines.data() + keys->starts[key], keys->lines.data() + keys->starts[key + 1]};
+}
+
+void HSTUFF::getLineText(const TQKLINE& line, bool withScore, STR& out) const {
+  if (withScore) {
+    out += line.flags & KWLINEFLAGMULTI ? "<&" : "<";
+    out += std::to_string(line.score) + '>';
+  }
+  out.add(lineText(line));
+  if (line.flags & KWLINEFLAGSTRING) return;
+  const TQKTERM* terms = image_->terms() + line.first;
+  for (uint32_t t = 0; t < line.count; ++t) {
+    if (t) out += static_cast<char>(terms[t].op);
+    const TQKALT* alternatives = image_->alternatives() + terms[t].first;
+    for (uint32_t a = 0; a < terms[t].count; ++a) {
+      if (a) out += '|';
+      const TQKWORD* words = image_->words() + alternatives[a].first;
+      for (uint32_t w = 0; w < alternatives[a].count; ++w) {
+        if (w) out += ' ';
+        out.add(image_->word(words[w]));
+      }
+    }
+  }
+}
+
+void HSTUFF::sectionToBlockList(const SectionName& section, TBLOCKVECT& out) const {
+  out.empty();
+  for (const TQKLINE& line : lines(sectionByName(section))) out.append(lineText(line));
+}
+
+TBLOCK HSTUFF::stringValue(const SectionName& section, const char* key) const {
+  const TQKSECTION* found = sectionByName(section);
+  if (!found || found->kind != kwStrings || !key) return {};
+  for (const TQKLINE& line : lines(found)) {
+    TBLOCK text = lineText(line);
+    if (TBLOCK::BlockToken(text, key, '=')) return text;
+  }
+  return {};
+}
+
+int32_t HSTUFF::lineIndex(const SectionName& section, const TQKLINE* line) const {
+  const TQKSECTION* found = sectionByName(section);
+  return found && line ? static_cast<int32_t>(line->id - found->firstLine) : -1;
+}
+
+const TQKLINE* HSTUFF::hashedFind(const TQKSECTION* section, TBLOCK text) const {
+  if (!section || text.empty()) return nullptr;
+  if (section->kind != kwDigests) return findHashed(section, text);
+  const MD5::Digest digest = MD5::digest(text);
+  return findHashed(section, {sizeof digest, digest.data()});
+}
+
+const TQKLINE* HSTUFF::findHashed(const TQKSECTION* section, TBLOCK key) const {
+  const HASHTAB* texts = section ? index_->extras(section).texts.get() : nullptr;
+  uintptr_t line = 0;
+  if (texts) texts->find(key, line);
+  return reinterpret_cast<const TQKLINE*>(line);
+}
+
+const TQKLINE* HSTUFF::hashedFindMD5Key(const SectionName& section, TBLOCK digest) const {
+  const TQKSECTION* found = sectionByName(section);
+  return found && found->kind == kwDigests && digest.len == 16 ? findHashed(found, digest) : nullptr;
+}
+
+const TQKLINE* HSTUFF::hashedFindFromBlockList(const SectionName& section, const TBLOCKVECT& items,
+                                               uint32_t n, bool domainOnly) const {
+  const TQKSECTION* found = sectionByName(section);
+  if (!found) return nullptr;
+  n = std::min(n, items.count());
+  for (uint32_t i = 0; i < n; ++i) {
+    TBLOCK item = items[i];
+    if (domainOnly) item = toBlock(item.view().substr(item.view().rfind('@') + 1));  // all without an "@"
+    if (const TQKLINE* line = hashedFind(found, item)) return line;
+  }
+  return nullptr;
+}
+
+const TQKLINE* HSTUFF::findFirstHashed(const SectionName& section, const TBLOCKVECT& items) const {
+  const TQKSECTION* found = sectionByName(section);
+  for (TBLOCK item : items)
+    if (const TQKLINE* line = findHashed(found, item)) return line;
+  return nullptr;
+}
+
+void HSTUFF::getVersion(STR& out) const {
+  const std::string_view engine = ostrel_engine_version;
+  const TBLOCK dictionary = stringValue("param", "version");
+  if (dictionary.empty()) {
+    out += engine;
+    return;
+  }
+  out.add(dictionary);
+  const auto release = [](std::string_view version) {
+    return toBlock(version.substr(0, version.rfind('.')));
+  };
+  if (!TBLOCK::EqualFolded(release(engine), release(dictionary.view()), TBLOCK::UpperConvTable))
+    out.append(" (").append(engine) += ')';
+}
+
+int HSTUFF::getRegexField(TBLOCK& name) {
+  if (name.empty()) return 0;
+  if (name.front() == '@') {
+    name.advance(1);
+    return name.empty() ? 0 : regexField("@Hdr");
+  }
+  static const FieldNumbers numbers;
+  uintptr_t number;
+  numbers.find(name, number);
+  return static_cast<int>(number);
+}
+
+TBLOCK HSTUFF::getRegexFieldName(int n) {
+  return n >= 0 && n < kRegexFieldCount ? toBlock(regexFieldNames[n]) : TBLOCK{};
+}
