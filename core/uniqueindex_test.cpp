@@ -1,0 +1,33 @@
+#include "core/uniqueindex.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+
+namespace {
+
+TEST(UniqueIndex, FindsTheFirstEqualEntryInListsOfEveryLength) {
+  std::vector<std::string> list;
+  UniqueIndex index;
+  const auto find = [&](std::string_view key, bool exact) {
+    return index.find(toBlock(key), exact, list.size(), [&](uint32_t i) {
+      return i % 7 == 3 ? TBLOCK{} : toBlock(list[i]);  // some have no text
+    });
+  };
+  for (int i = 0; i < 5000; ++i) {
+    list.push_back((i % 2 ? "W" : "w") + std::to_string(i / 2));
+    if (i % 61) continue;
+    EXPECT_EQ(find("w0", false), 0);
+    EXPECT_EQ(find("W0", true), i ? 1 : -1);
+    EXPECT_EQ(find("absent", false), -1);
+    EXPECT_EQ(find(list.back(), true), i % 7 == 3 ? -1 : i);
+  }
+  EXPECT_EQ(find("W1", true), -1);
+  EXPECT_EQ(find("W1", false), 2);
+  list.assign(100, "new");
+  index.clear();
+  EXPECT_EQ(find("NEW", false), 0);
+  EXPECT_EQ(find("w0", false), -1);
+}
+
+}  // namespace
