@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <array>
 #include <string_view>
 
 #include "core/block.h"
@@ -9,40 +10,48 @@ namespace {
 
 // --- Base64 ---
 
-constexpr CharTable<uint8_t> kStandardAlphabet =
-    chartab::folds(TBLOCK::Base64DecodeTable, {{{'-', '_'}, 0xFF}});
+// The value of each character, shifted to where it belongs in a group of four; kNone for bytes outside the
+// alphabet.
+struct Base64Values {
+  static constexpr uint32_t kNone = 1;
+  std::array<CharTable<uint32_t>, 4> at{};
+
+  explicit constexpr Base64Values(const CharTable<uint8_t>& values) {
+    for (int i = 0; i < 4; ++i)
+      for (int c = 0; c < 256; ++c) at[i][c] = values[c] > 63 ? kNone : uint32_t{values[c]} << (26 - 6 * i);
+  }
+};
+constexpr Base64Values kAnyAlphabet(TBLOCK::Base64DecodeTable);
+constexpr Base64Values kStandardAlphabet(chartab::folds(TBLOCK::Base64DecodeTable, {{{'-', '_'}, 0xFF}}));
 
 // Decodes src, skipping bytes outside the alphabet, and returns the number of bytes written, at most `room`.
 // May work in place. Of an incomplete last group only whole bytes are written, or with partialByte also the
 // bits that remain.
 uint32_t decodeBase64(TBLOCK src, uint8_t* const out, uint32_t room,
-                      const CharTable<uint8_t>& values = TBLOCK::Base64DecodeTable,
-                      bool partialByte = false) {
+                      const Base64Values& values = kAnyAlphabet, bool partialByte = false) {
+  const auto& at = values.at;
   const uint8_t* p = src.begin();
   const uint8_t* const end = src.end();
   uint32_t n = 0;
   while (n < room) {
-    while (end - p >= 4 && room - n >= 3) {
-      const uint32_t a = values[p[0]], b = values[p[1]], c = values[p[2]], d = values[p[3]];
-      if ((a | b | c | d) > 63) break;
-      const uint32_t bits = a << 18 | b << 12 | c << 6 | d;
-      out[n] = static_cast<uint8_t>(bits >> 16);
-      out[n + 1] = static_cast<uint8_t>(bits >> 8);
-      out[n + 2] = static_cast<uint8_t>(bits);
-      p += 4;
-      n += 3;
+    // Whole groups. The fourth byte stored is overwritten by the next group.
+    for (; end - p >= 4 && room - n >= 4; p += 4, n += 3) {
+      const uint32_t bits = at[0][p[0]] | at[1][p[1]] | at[2][p[2]] | at[3][p[3]];
+      if (bits & Base64Values::kNone) break;
+      const uint32_t bigEndian = __builtin_bswap32(bits);
+      std::memcpy(out + n, &bigEndian, sizeof bigEndian);
     }
     // A group with other bytes in it, or the last one.
     uint32_t bits = 0;
     int digits = 0;
     for (; p < end && digits < 4; ++p) {
-      if (values[*p] > 63) continue;
-      bits = bits << 6 | values[*p];
+      const uint32_t value = at[digits][*p];
+      if (value & Base64Values::kNone) continue;
+      bits |= value;
       ++digits;
     }
-    bits <<= 6 * (4 - digits);
     const int bytes = std::min(digits - (partialByte ? 0 : 1), 3);
-    for (int i = 0; i < bytes && n < room; ++i) out[n++] = static_cast<uint8_t>(bits >> (16 - 8 * i));
+    for (int i = 0; i < bytes && n < room; ++i) out[n++] = static_cast<uint8_t>(bits >> (24 - 8 * i));
     if (digits < 4) break;
   }
   return n;

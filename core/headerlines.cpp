@@ -3,6 +3,20 @@
 #include "core/tblock.h"
 #include "core/tblockvect.h"
 
+namespace {
+
+// Whether the first line of text is "--", the boundary and nothing that would make it another boundary.
+bool isBoundaryLine(TBLOCK text, TBLOCK boundary) {
+  TBLOCK line = TBLOCK::BlockNextLine(text);
+  if (!line.view().starts_with("--")) return false;
+  line.advance(2);
+  if (!line.view().starts_with(boundary.view())) return false;
+  line.advance(boundary.len);
+  return line.empty() || std::memchr("\t\n\r -", line.front(), 6);  // NUL too
+}
+
+}  // namespace
+
 TBLOCK TBLOCK::NextHeaderLine(TBLOCK& rest) {
   TBLOCK line = rest;
   const int64_t lf = rest.find('\n');
@@ -117,13 +131,10 @@ uint32_t TBLOCK::HeaderToBlocks(TBLOCK& text, TBLOCKVECT& lines, bool unfold) {
 const uint8_t* TBLOCK::BlockFindBoundary(TBLOCK text, TBLOCK boundary) {
   if (boundary.empty()) return nullptr;
   while (!text.empty()) {
-    const uint8_t* const start = text.ptr;
-    TBLOCK line = BlockNextLine(text);
-    if (!line.view().starts_with("--")) continue;
-    line.advance(2);
-    if (!line.view().starts_with(boundary.view())) continue;
-    line.advance(boundary.len);
-    if (line.empty() || std::memchr("\t\n\r -", line.front(), 6)) return start;  // NUL too
+    if (text.front() == '-' && isBoundaryLine(text, boundary)) return text.ptr;
+    const int64_t lf = text.find('\n');
+    if (lf < 0) break;
+    text.advance(static_cast<uint32_t>(lf) + 1);
   }
   return nullptr;
 }
