@@ -31,13 +31,15 @@ struct TCharset {
 
   // Converts src in place; out views the result over the source bytes, which are never fewer. False, out =
   // src, when nothing is converted (an unknown charset).
-  bool decode(TBLOCK src, TBLOCK& out);
+  bool decode(TBLOCK src, TBLOCK& out) { return blockToCp1252(src, out); }
+  bool blockToCp1252(TBLOCK src, TBLOCK& out);
   // One code point into the spare capacity of buf, whose length stays; out views it.
   bool decode(uint32_t codePoint, TBLOCK& out, BLOCK& buf);
   // Converts to UTF-8 into the spare capacity of buf, whose length stays; out views it, or src when nothing
   // had to be converted. False when the charset is unknown.
   bool blockToUtf8(TBLOCK src, TBLOCK& out, BLOCK& buf);
 
+  // The conversions to the internal form by family, in place.
   void blockWcpToCp1252(TBLOCK src, TBLOCK& out);
   void blockIsoToCp1252(TBLOCK src, TBLOCK& out);
   void blockAltToCp1252(TBLOCK src, TBLOCK& out);
@@ -47,14 +49,27 @@ struct TCharset {
   void blockDbcsToCp1252(TBLOCK src, TBLOCK& out);
   void block2022ToCp1252(TBLOCK src, TBLOCK& out);
 
+  // The conversions to UTF-8 by family, as blockToUtf8. They fail only when buf can't grow.
+  bool blockWcpToUtf8(TBLOCK src, TBLOCK& out, BLOCK& buf);
+  bool blockIsoToUtf8(TBLOCK src, TBLOCK& out, BLOCK& buf);
+  bool blockAltToUtf8(TBLOCK src, TBLOCK& out, BLOCK& buf);
+  bool blockUtfToUtf8(TBLOCK src, TBLOCK& out, BLOCK& buf);
+  bool blockDbcsToUtf8(TBLOCK src, TBLOCK& out, BLOCK& buf);
+  bool block2022ToUtf8(TBLOCK src, TBLOCK& out, BLOCK& buf);
+
   uint8_t ucToCp1252(uint32_t codePoint);  // with script markers; counts look-alikes by zone
+  uint8_t wcpToCp1252(uint8_t b);          // one byte of a text of that family
+  uint8_t isoToCp1252(uint8_t b);
+  uint8_t altToCp1252(uint8_t b);
 
   // Counts a converted text by zone and replaces its markers by '?'.
   void zoneUpdate(TBLOCK text);
   void addZoneCounts(const TCharset& other);
   bool checkZone(TCHARZONE zone) const;
 
+  // Whether a text without a charset name is to be taken as ISO-2022.
   static bool isBlockIso2022(TBLOCK text);
+  // The number of the character set whose escape sequence begins text, which moves behind it; -1 without one.
   static int getIso2022Esc(TBLOCK& text);
 };
 
@@ -62,9 +77,16 @@ struct TCharset {
 uint32_t GetCharsetInfo(TBLOCK name);
 // Internal byte of a code point; 0x8F when it has none.
 uint8_t UcToCp1252(uint32_t codePoint);
+uint8_t* UcToCp1252(uint32_t codePoint, uint8_t* out);  // writes it; the position behind it
+// Code point of a byte in a charset of the family; 0xFFFF when it is undefined.
+uint32_t WcpToUc(uint8_t b, uint16_t index);
+uint32_t IsoToUc(uint8_t b, uint16_t index);
+uint32_t Koi8ToUc(uint8_t b, uint16_t index);
 // Writes a code point as UTF-8; the position behind it.
 uint8_t* UcToUtf8(uint32_t codePoint, uint8_t* out);
 // Decodes one UTF-8 sequence; the bytes used. Any byte that begins no well-formed one stands for itself.
 uint32_t Utf8ToUc(TBLOCK text, uint32_t& codePoint);
 uint32_t GetUtf8SeqLen(TBLOCK text);
 bool BlockContainsUtf8(TBLOCK text);
+// Decodes UTF-7 to dst, which may be src's bytes when `emit`, that writes one UTF-16 unit, writes one byte.
+void blockUtf7To(TBLOCK src, TBLOCK& out, uint8_t* dst, uint8_t* (*emit)(uint32_t, uint8_t*));

@@ -1,0 +1,183 @@
+#include "core/charset.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <iconv.h>
+
+#include <algorithm>
+#include <array>
+#include <string>
+
+namespace {
+
+TCharset named(const char* name) {
+  TCharset cs;
+  cs.setName(toBlock(name));
+  return cs;
+}
+
+std::string toInternal(TCharset& cs, std::string text) {
+  TBLOCK out;
+  cs.decode(toBlock(text), out);
+  EXPECT_EQ(out.ptr, toBlock(text).ptr);
+  return std::string(out.view());
+}
+
+std::string toInternal(const char* name, const std::string& text) {
+  TCharset cs = named(name);
+  return toInternal(cs, text);
+}
+
+std::string toUtf8(const char* name, std::string text) {
+  TCharset cs = named(name);
+  BLOCK buf;
+  TBLOCK out;
+  EXPECT_TRUE(cs.blockToUtf8(toBlock(text), out, buf)) << name;
+  EXPECT_EQ(buf.length(), 0u);
+  return std::string(out.view());
+}
+
+TEST(Charset, KnowsNamesWithoutCase) {
+  EXPECT_EQ(GetCharsetInfo(toBlock("Utf-8")), 0x30000u);
+  EXPECT_EQ(GetCharsetInfo(toBlock("WINDOWS-1258")), 0x10008u);
+  EXPECT_EQ(GetCharsetInfo(toBlock("ISO-8859-16")), 0x20010u);
+  EXPECT_EQ(GetCharsetInfo(toBlock("euc-cn")), 0x60004u);
+  for (const char* unknown : {"utf8", "utf-8 ", "gbk", ""}) EXPECT_EQ(GetCharsetInfo(toBlock(unknown)), 0u);
+
+  TCharset cs = named("koi8-r");
+  cs.setName({});
+  EXPECT_EQ(cs.family, csAsciiKoi8);
+  cs.setName(toBlock("martian"));
+  EXPECT_EQ(cs.family, csUnknown);
+}
+
+TEST(Charset, ConvertsToInternalForm) {
+  const struct {
+    const char* charset;
+    std::string text, expected;
+  } cases[] = {
+      {"utf-8", "caf\xC3\xA9 for everyone", "caf\xE9 for everyone"},
+      {"utf-8", "\xD0\x96\xCE\xA9\xE4\xB8\xAD\xE2\x86\x90", "\x81\x8D\x90\x8F"},
+      {"utf-8", "\xE2\x80\x9Cv\xF0\x9D\x90\x80\xEF\xBC\xA1\xE2\x80\x9D \xE2\x82\xAC", "\"vAA\" \x80"},
+      {"utf-8", "\xC3\xA9 then broken \xE9 \x93", "\xE9 then broken \xE9 \""},
+      {"utf-8", "caf\xE9 of Latin-1, mislabelled", "caf\xE9 of Latin-1, mislabelled"},
+      {"utf-8", "\x93quoted\x94 \xE9", "\"quoted\" \xE9"},  // the cut sequence makes it UTF-8
+      {"utf-7", "+-+AGEAYgBj-, +AOk\r\n+", "+abc, \xE9\r\n+"},
+      {"utf-7", "+BBY-", "\x8F"},
+      {"windows-1252", "\x80\x81\x8D\x93", "\x80\x81\x8D\x93"},
+      {"windows-1251", "\xC0\xC6", "A\x81"},
+      {"windows-1253", "\xAA", "\x7F"},
+      {"iso-8859-1", "\x93\xE9", "\x93\xE9"},
+      {"iso-8859-2", "\x93\xD5\xA3", "\x93\xD5L"},
+      {"iso-8859-15", "\xA4\xBD", "\x80\x9C"},
+      {"us-ascii", "\xE9", "\xE9"},
+      {"koi8-r", "\xE1\xF6", "A\x81"},
+      {"gb2312", "a\xD6\xD0\xA3\xC1.",
+       "a\x90"
+       "A."},
+      {"big5", "\xA4\xA4\xA4", "\x90\xA4"},
+      {"euc-jp", "\x8E\xB1\xB0\xA1", "\x90\x90"},
+      {"euc-kr", "\xB0\xA1\xFF\xFF", "\x90\x8F"},
+      {"iso-2022-jp", "a\x1B$b0!\x1B(Bb\x1B(J~\x1B",
+       "a\x90"
+       "b\xAF\x8F"},
+      {"iso-2022-jp", "\x1B$B0!0", "\x90\x8F"},
+      {"martian", "\xC3\xA9", "\xC3\xA9"},
+  };
+  for (const auto& c : cases)
+    EXPECT_EQ(toInternal(c.charset, c.text), c.expected) << c.charset << ' ' << c.text;
+}
+
+TEST(Charset, TakesNamelessTextWithSixEscapesAsIso2022) {
+  const std::string pair = "\x1B$B0!\x1B(B";
+  TCharset cs;
+  EXPECT_EQ(toInternal(cs, pair + pair + pair), "\x90\x90\x90");
+  EXPECT_EQ(toInternal(cs, pair + pair + "\x1B$B0!"), pair + pair + "\x1B$B0!");
+  EXPECT_EQ(toInternal(cs, "\x1Bz" + pair + pair + pair), "\x1Bz" + pair + pair + pair);
+}
+
+TEST(Charset, CountsAndReplacesMarkers) {
+  TCharset cs = named("utf-8");
+  // The Cyrillic A has a look-alike, the next letter has none; every marker counts twice.
+  std::string text = toInternal(cs, "\xD0\x90\xD0\x96\xE4\xB8\xAD\xE2\x86\x90 1" + std::string(100, 'x'));
+  EXPECT_EQ(cs.zones[5], 1u);
+  cs.zoneUpdate(toBlock(text));
+  EXPECT_EQ(text, "A??? 1" + std::string(100, 'x'));
+  EXPECT_THAT(cs.zones, testing::ElementsAre(0, 101, 1, 1, 0, 2, 0, 1, 0, 4));
+
+  TCharset sum;
+  std::string marker = "\x8F";
+  sum.zoneUpdate(toBlock(marker));
+  EXPECT_EQ(marker, "\x8F");
+  sum.addZoneCounts(cs);
+  sum.addZoneCounts(cs);
+  EXPECT_EQ(sum.zones[1], 202u);
+}
+
+TEST(Charset, TellsProminentZones) {
+  const auto prominent = [](const std::array<uint32_t, 10>& counts) {
+    TCharset cs;
+    std::copy(counts.begin(), counts.end(), cs.zones);
+    std::string found;
+    for (uint32_t z = 0; z < 12; ++z)
+      if (cs.checkZone(z)) found += std::to_string(z);
+    return found;
+  };
+  EXPECT_EQ(prominent({}), "");
+  EXPECT_EQ(prominent({1, 100, 0, 1, 11, 51, 51, 52, 0, 11}), "037");
+  EXPECT_EQ(prominent({0, 100, 2, 0, 12, 49, 99, 0, 0, 12}), "12469");
+}
+
+TEST(Charset, WritesOneCodePointBehindTheBuffer) {
+  TCharset cs;
+  BLOCK buf;
+  TBLOCK out;
+  buf.add(toBlock("ab"));
+  ASSERT_TRUE(cs.decode(0x20AC, out, buf));
+  EXPECT_EQ(out.view(), "\x80");
+  EXPECT_EQ(out.ptr, buf.data() + 2);
+  EXPECT_EQ(buf.length(), 2u);
+  cs.decode(0x416, out, buf);
+  EXPECT_EQ(out.view(), "\x8F");
+}
+
+TEST(Charset, WritesUtf8) {
+  EXPECT_EQ(toUtf8("windows-1252", "\x80\x81"), "\xE2\x82\xAC\xEF\xBF\xBF");
+  EXPECT_EQ(toUtf8("utf-7", "a+IKw-"), "a\xE2\x82\xAC");
+  EXPECT_EQ(toUtf8("us-ascii", "\xE9"), "\xE9");
+  EXPECT_EQ(toUtf8("iso-2022-jp", "\x1B$(P!!"), "\xF0\xA0\x82\x89");
+  uint8_t bytes[6];
+  EXPECT_EQ(UcToUtf8(0x7FFFFFFF, bytes), bytes + 6);
+  EXPECT_EQ(UcToUtf8(0x80000000, bytes), bytes);
+}
+
+// Every byte or byte pair of every charset against the C library's converter.
+TEST(Charset, AgreesWithIconv) {
+  for (const char* name :
+       {"windows-1250", "windows-1251", "windows-1252", "windows-1253", "windows-1254", "windows-1255",
+        "windows-1256", "windows-1257", "windows-1258", "iso-8859-1",   "iso-8859-2",   "iso-8859-3",
+        "iso-8859-4",   "iso-8859-5",   "iso-8859-6",   "iso-8859-7",   "iso-8859-8",   "iso-8859-9",
+        "iso-8859-10",  "iso-8859-11",  "iso-8859-13",  "iso-8859-14",  "iso-8859-15",  "iso-8859-16",
+        "koi8-r",       "koi8-u",       "big5",         "gb2312",       "euc-jp",       "euc-kr"}) {
+    const iconv_t converter = iconv_open("utf-16le", name);
+    ASSERT_NE(converter, iconv_t(-1)) << name;
+    const bool pairs = named(name).family == csDoubleByte;
+    for (int code = pairs ? 0xA100 : 1; code <= (pairs ? 0xFFFF : 0xFF); ++code) {
+      std::string text = pairs ? std::string{char(code >> 8), char(code)} : std::string{char(code)};
+      uint16_t expected = 0;
+      char *in = text.data(), *out = reinterpret_cast<char*>(&expected);
+      size_t left = text.size(), room = sizeof expected;
+      iconv(converter, nullptr, nullptr, nullptr, nullptr);
+      const bool defined = iconv(converter, &in, &left, &out, &room) == 0 &&
+                           iconv(converter, nullptr, nullptr, &out, &room) == 0;
+      if (!defined) expected = pairs ? 0xFFFD : 0xFFFF;
+      if (expected >= 0xE000 && expected < 0xF900) continue;  // private use, where big5 has extensions
+      uint32_t cp = 0;
+      Utf8ToUc(toBlock(toUtf8(name, text)), cp);
+      ASSERT_EQ(cp, expected) << name << ' ' << std::hex << code;
+    }
+    iconv_close(converter);
+  }
+}
+
+}  // namespace

@@ -1,0 +1,71 @@
+#include "core/doublebyte.h"
+
+#include <iterator>
+
+namespace {
+
+#include "core/doublebyte_tables.inc"
+
+constexpr DoubleByteSet big5{kBig5, nullptr, std::size(kBig5) / 191, 0x40, 191};
+
+// A set of 94 x 94 characters, stored up to its last row in use.
+template <size_t N>
+constexpr DoubleByteSet grid(const char16_t (&characters)[N]) {
+  return {characters, nullptr, N / 94, 0xA1, 94};
+}
+template <size_t N>
+constexpr DoubleByteSet grid(const char32_t (&characters)[N]) {
+  return {nullptr, characters, N / 94, 0xA1, 94};
+}
+
+constexpr DoubleByteSet gb2312 = grid(kGb2312);
+constexpr DoubleByteSet ksx1001 = grid(kKsx1001);
+constexpr DoubleByteSet jisx0208 = grid(kJisx0208);
+constexpr DoubleByteSet jisx0212 = grid(kJisx0212);
+constexpr DoubleByteSet jisx0213Plane1 = grid(kJisx0213Plane1);
+constexpr DoubleByteSet jisx0213Plane2 = grid(kJisx0213Plane2);
+
+// By index: big5, gb2312, euc-jp, euc-kr, euc-cn.
+constexpr const DoubleByteSet* kCharsets[] = {&big5, &gb2312, &jisx0208, &ksx1001, &gb2312};
+constexpr uint16_t kEucJp = 2;
+
+constexpr int kIso2022Escapes = 6;  // that many make a text ISO-2022
+
+}  // namespace
+
+const Iso2022Set Iso2022Sets[13] = {
+    {"\x1B(B", nullptr, false},          {"\x1B(J", nullptr, true},
+    {"\x1B$@", &jisx0208, false},        {"\x1B$B", &jisx0208, false},
+    {"\x1B$(D", &jisx0212, false},       {"\x1B$A", &gb2312, false},
+    {"\x1B$(C", &ksx1001, false},        {"\x1B.A", nullptr, false},
+    {"\x1B.B", nullptr, false},          {"\x1B$(O", &jisx0213Plane1, false},
+    {"\x1B$(P", &jisx0213Plane2, false}, {"\x1B$(Q", &jisx0213Plane1, false},
+    {"\x1B$)C", &ksx1001, false},
+};
+
+uint32_t DbcsToUc(uint16_t index, uint8_t lead, uint8_t second) {
+  // EUC-JP puts half-width katakana behind 0x8E.
+  if (index == kEucJp && lead == 0x8E) return second >= 0xA1 && second <= 0xDF ? second + 0xFEC0u : kUnmapped;
+  return index < std::size(kCharsets) ? kCharsets[index]->codePoint(lead, second) : kUnmapped;
+}
+
+int TCharset::getIso2022Esc(TBLOCK& text) {
+  if (text.len < 3 || text.front() != 0x1B) return -1;
+  for (size_t i = 0; i < std::size(Iso2022Sets); ++i) {
+    const TBLOCK escape = toBlock(Iso2022Sets[i].escape);
+    if (!TBLOCK::EqualFolded(text.first(escape.len), escape)) continue;
+    text.advance(escape.len);
+    return static_cast<int>(i);
+  }
+  return -1;
+}
+
+bool TCharset::isBlockIso2022(TBLOCK text) {
+  for (int found = 0; found < kIso2022Escapes; ++found) {
+    const int64_t at = text.find(0x1B);
+    if (at < 0) return false;
+    text.advance(static_cast<uint32_t>(at));
+    if (getIso2022Esc(text) < 0) return false;
+  }
+  return true;
+}

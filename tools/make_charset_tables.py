@@ -1,0 +1,205 @@
+#!/usr/bin/env python3
+"""Writes core/charset_tables.inc and core/doublebyte_tables.inc.
+
+Run it only to change the tables: the build uses the written files. Published mappings come from Python's
+codecs; the look-alikes of characters outside Windows-1252 from the Unicode character data and the rows below.
+"""
+
+import pathlib
+import re
+import unicodedata
+
+CORE = pathlib.Path(__file__).resolve().parent.parent / "core"
+HEADER = "// Written by tools/make_charset_tables.py: change that, not this.\n// clang-format off\n"
+
+# What the rules of look_alike() don't give: an internal character and those that it stands for.
+LOOK_ALIKES = {
+    # Typographic punctuation, also where Windows-1252 has the character.
+    "'": "\u0091\u0092‘’‛′‵ʹʻʼʽˈ",
+    '"': "\u0093\u0094«»“”‟″‶ʺ",
+    "-": "‐‑‒–—―−⁃",
+    "<": "‹",
+    ">": "›",
+    "^": "ˆ",
+    "~": "˜∼\u0303",
+    "`": "ˋ\u0300",
+    "/": "⁄∕",
+    "\\": "∖",
+    "|": "∣ǀ",
+    "!": "ǃ",
+    "*": "∗",
+    ":": "∶ː",
+    ";": "\u037e",
+    ".": "․",
+    "_": "‗",
+    " ": "\u2028\u2029",  # every other space is found by its category
+    "´": "ˊ\u0301",
+    "¨": "\u0308",
+    "¸": "\u0327",
+    "¯": "ˉ‾\u0304",
+    "°": "˚\u030a",
+    "·": "\u0387‧∙⋅",
+    "•": "‣●▪◦",
+    "£": "₤",
+    # Letters whose diacritic has a near one in Windows-1252.
+    "Ã": "ĀāĂ",
+    "ã": "ă",
+    "Õ": "Őő",
+    "Û": "Ű",
+    "û": "ű",
+    "Š": "ŞȘ",
+    "š": "şș",
+    # Letters whose name or decomposition doesn't lead to a Latin one.
+    "a": "ɑ",
+    "e": "ǝə",
+    "g": "ɡ",
+    "i": "ı",
+    "k": "ĸ",
+    "n": "ŉŋ",
+    "E": "Ǝ",
+    "N": "Ŋ",
+    "ß": "ẞβ",
+    "µ": "μ",
+}
+
+# Letters of other scripts, and below each the internal character that it looks like.
+SCRIPTS = [
+    ("ΑΒΕΖΗΙΚΜΝΟΡΤΥΧϹ" "αγεηικνορςστυχωϲϳ",
+     "ABEZHIKMNOPTYXC" "ayenikvopcotuxwcj"),
+    ("АВЕЁЗІЇЈКМНОРСТУХЅҮӀԌԚԜҺ" "авгеёіїјкмнопрстухѕүӏԁԛԝһ",
+     "ABEË3IÏJKMHOPCTYXSYIGQWH" "abreëiïjkmhonpctyxsyldqwh"),
+    ("ᎠᎡᎢᎪᎫᎬᎳᎷᎻᏀᏃᏚᏙᏞᏟᏢᏦᏴ",
+     "DRTAJEWMHGZSVLCPKB"),
+]
+
+ASCII_ALNUM = re.compile("[0-9A-Za-z]")
+LATIN_NAME = re.compile(
+    r"(?!COMBINING|MODIFIER).*(?:LATIN|REGIONAL INDICATOR SYMBOL) (SMALL |CAPITAL |)LETTER (SMALL CAPITAL |)([A-Z])"
+    r"(?: WITH .*)?")
+
+
+def by_hand():
+    rows = {c: to for to, chars in LOOK_ALIKES.items() for c in chars}
+    for letters, latin in SCRIPTS:
+        assert len(letters) == len(latin)
+        rows.update(zip(letters, latin))
+    return rows
+
+
+HAND = by_hand()
+
+
+def look_alike(c):
+    """The Windows-1252 character that c looks like, or None."""
+    if c in HAND:
+        return HAND[c]
+    if ord(c) < 0x80 or c.encode("cp1252", "ignore"):
+        return c
+    if unicodedata.category(c) == "Zs":
+        return " "
+    # An accented letter is its base; a full-width or otherwise styled character the plain one.
+    decomposed = unicodedata.decomposition(c).split()
+    if decomposed and decomposed[0][0] != "<":
+        base = look_alike(chr(int(decomposed[0], 16)))
+        return base if base and base.isalpha() else None
+    if decomposed:
+        if decomposed[0] in ("<wide>", "<small>"):
+            return look_alike(chr(int(decomposed[1], 16)))
+        plain = unicodedata.normalize("NFKC", c)
+        if "LIGATURE" in unicodedata.name(c):
+            plain = plain[0]
+        plain = plain.strip("().")  # of numbered and lettered list marks
+        base = look_alike(plain) if len(plain) == 1 else None
+        return base if base and base.isalnum() else None
+    name = unicodedata.name(c, "")
+    if "NEGATIVE CIRCLED" in name and unicodedata.digit(c, None) is not None:
+        return str(unicodedata.digit(c))
+    letter = LATIN_NAME.fullmatch(name)
+    if letter:
+        return letter[3] if letter[1] == "CAPITAL " or letter[1] + letter[2] == "" else letter[3].lower()
+    return None
+
+
+def decode(codec, raw):
+    """The first code point of raw, or None when the codec doesn't define it."""
+    try:
+        return ord(raw.decode(codec)[0])
+    except UnicodeDecodeError:
+        return None
+
+
+def literal(code_points, prefix="u"):
+    """A C++ string literal. What an editor would show badly or normalise away is escaped."""
+    text = ""
+    for cp in code_points:
+        c = chr(cp)
+        plain = (c.isprintable() and c not in '"\\' and not unicodedata.combining(c)
+                 and unicodedata.bidirectional(c) not in ("R", "AL", "AN") and unicodedata.normalize("NFC", c) == c)
+        text += c if plain else "\\" + c if c in '"\\' else f"\\u{cp:04X}" if cp < 0x10000 else f"\\U{cp:08X}"
+    return f'{prefix}"{text}"'
+
+
+def single_byte(name, codecs, first):
+    lines = [f"constexpr char16_t {name}[][{256 - first} + 1] = {{"]
+    for codec in codecs:
+        chars = [decode(codec, bytes([b])) if codec else None for b in range(first, 256)]
+        lines.append(f"    {literal(0xFFFF if cp is None else cp for cp in chars)},  // {codec or 'none'}")
+    return "\n".join(lines + ["};\n"])
+
+
+def double_byte(name, pair, rows, first=0xA1, width=94, char="char16_t"):
+    """A grid of characters: rows by lead byte from 0xA1, columns by second byte."""
+    lines = [f"constexpr {char} {name}[] ="]
+    for lead in range(0xA1, 0xA1 + rows):
+        chars = [pair(lead, second) or 0xFFFD for second in range(first, first + width)]
+        lines.append(f"    {literal(chars, 'u' if char == 'char16_t' else 'U')}")
+    return "\n".join(lines) + ";\n"
+
+
+def big5(lead, second):
+    # Code page 950, but the extension in use for rows C6 and C7.
+    extended = 0xC6A1 <= lead << 8 | second <= 0xC7F2
+    return decode("big5hkscs" if extended else "cp950", bytes([lead, second]))
+
+
+def ksx1001(lead, second):
+    return 0x327E if (lead, second) == (0xA2, 0xE8) else decode("cp949", bytes([lead, second]))  # a 2002 addition
+
+
+def main():
+    stands_for = {}
+    for cp in range(0x80, 0x20000):
+        if 0xD800 <= cp < 0xE000:
+            continue
+        to = look_alike(chr(cp))
+        if to and (cp > 0xFF or to != chr(cp)) and not (cp < 0x100 and chr(cp) not in HAND):
+            stands_for.setdefault(to.encode("cp1252")[0], []).append(cp)
+    lines = [HEADER, "// Internal bytes and the characters that they stand for. Code points below 0x100 not listed are themselves.",
+             "constexpr LookAlikes kLookAlikes[] = {"]
+    for byte, chars in sorted(stands_for.items()):
+        lines.append(f"    {{0x{byte:02X}, {literal(chars, 'U')}}},")
+    lines.append("};\n")
+    lines.append("// Code points from byte 0x80 (ISO: 0xA0) on; U+FFFF: undefined.")
+    lines.append(single_byte("kWindows", [f"cp125{n}" for n in (2, 0, 1, 3, 4, 5, 6, 7, 8)], 0x80))
+    lines.append(single_byte("kIso8859", [f"iso8859_{n}" if n not in (0, 12) else None for n in range(17)], 0xA0))
+    lines.append(single_byte("kKoi8", ["koi8_r", "koi8_u"], 0x80))
+    (CORE / "charset_tables.inc").write_text("\n".join(lines).rstrip() + "\n", encoding="utf-8")
+
+    def euc(codec, prefix=b""):
+        return lambda lead, second: decode(codec, prefix + bytes([lead, second]))
+
+    parts = [
+        HEADER + "// Lead byte by lead byte from 0xA1; U+FFFD: undefined.",
+        double_byte("kBig5", big5, 0xF9 - 0xA0, 0x40, 0xFF - 0x40),
+        double_byte("kGb2312", euc("gb2312"), 87),
+        double_byte("kKsx1001", ksx1001, 94),
+        double_byte("kJisx0208", euc("euc_jp"), 84),
+        double_byte("kJisx0212", euc("euc_jp", b"\x8f"), 77),
+        double_byte("kJisx0213Plane1", euc("euc_jis_2004"), 94, char="char32_t"),
+        double_byte("kJisx0213Plane2", euc("euc_jis_2004", b"\x8f"), 94, char="char32_t"),
+    ]
+    (CORE / "doublebyte_tables.inc").write_text("\n".join(parts), encoding="utf-8")
+
+
+if __name__ == "__main__":
+    main()
