@@ -29,5 +29,6 @@ class QxConfig {
   void Clear();
   void LoadConfig(const char* path);
   void ReadConfig(TBLOCK text);
+  void ReadCommonKey(TBLOCK line);
   BLOCK text_;
 };

@@ -1,0 +1,108 @@
+#include "dictionary/tqxdico.h"
+
+#include <algorithm>
+
+#include "dictionary/tqexpr.h"
+
+TQXDICO::TQXDICO(std::shared_ptr<const HSTUFF> index, const REGEXPOOL* pool) {
+  Init(std::move(index), pool);
+}
+
+void TQXDICO::Init(std::shared_ptr<const HSTUFF> index, const REGEXPOOL* pool) {
+  index_ = std::move(index);
+  pool_ = pool;
+  compiledHere_.clear();
+  counters_.assign(this->index().image().lineCount, {});
+}
+
+const HSTUFF& TQXDICO::index() const {
+  return index_ ? *index_ : *HSTUFF::none();
+}
+
+void TQXDICO::clearcounts() {
+  std::fill(counters_.begin(), counters_.end(), KwCounters{});
+}
+
+void TQXDICO::clearUseCount(const TQKSECTION* section) {
+  if (!section)
+    for (KwCounters& c : counters_) c.use = 0;
+  for (const TQKLINE& line : index().lines(section)) counters(line).use = 0;
+}
+
+void TQXDICO::clearTipCount(const TQKSECTION* section) {
+  for (const TQKLINE& line : index().lines(section)) counters(line).tip = 0;
+}
+
+void TQXDICO::clearMatchCount(const TQKSECTION* section) {
+  for (const TQKLINE& line : index().lines(section)) counters(line).match = counters(line).tip = 0;
+  for (const HSTUFF::Member& member : index().members(section)) clearMatchCount(member.section);
+}
+
+const CompiledLine& TQXDICO::compiled(const TQKSECTION& section, const TQKLINE& line) {
+  if (const CompiledLine* shared = index().compiled(line)) return *shared;
+  const auto it = compiledHere_.find(line.id);
+  if (it != compiledHere_.end()) return it->second;
+  return compiledHere_.emplace(line.id, index().compile(section, line, pool_)).first->second;
+}
+
+int32_t TQXDICO::sectionScore(const SectionName& section) {
+  uint32_t points = 0;  // wraps like the score of a message
+  for (const TQKLINE& line : index().lines(index().sectionByName(section)))
+    points += counters(line).match * static_cast<uint32_t>(line.score);
+  return static_cast<int32_t>(points);
+}
+
+namespace {
+
+// The tolerances of a line, as its source writes them; nothing for a plain keyword line.
+std::string optionText(uint16_t flags) {
+  static constexpr struct {
+    uint32_t option;
+    char sign;
+  } signs[] = {{moNear, '~'},   {moUseless, '+'},      {moMissing, '-'}, {moPermut, '%'},
+               {moDouble, '&'}, {moFinalUseless, '^'}, {moSplit, '/'}};
+  if (!(flags & ~KWLINEFLAGMULTI)) return {};
+  std::string text = "(";
+  for (const auto& s : signs)
+    if (flags & s.option) text += s.sign;
+  return text + ')';
+}
+
+}  // namespace
+
+int32_t TQXDICO::getSectionScore(const TQKSECTION* section, uint32_t tipFactor, STR& report, STR* label,
+                                 const char* tag) {
+  uint32_t points = 0;
+  for (const HSTUFF::Member& member : index().members(section)) {
+    if (label) {
+      label->clear();
+      TBLOCK::AppendBlockToStr(member.name, *label);
+    }
+    points += static_cast<uint32_t>(getSectionScore(member.section, tipFactor, report, label, tag));
+  }
+  if (!section || section->kind == kwSectionList) return static_cast<int32_t>(points);
+
+  for (const TQKLINE& line : index().lines(section)) {
+    const KwCounters& count = counters(line);
+    if (!count.match) continue;
+    const uint32_t score = static_cast<uint32_t>(line.score);
+    if (section->kind == kwRules) {
+      points += score;
+      report += '[' + (label ? *label : STR()) + "] " + std::to_string(line.score) + " : ";
+      const CompiledLine* rule = index().compiled(line);
+      TBLOCK text = index().lineText(line);
+      TBLOCK::AppendBlockToStr(rule ? rule->name : TQEXPR::ParseRuleName(text), report);
+    } else {
+      points += count.match * score * (count.tip ? tipFactor : 1);
+      if (label) report += '[' + *label + "] ";
+      if (tag) report.append("(").append(tag) += ") ";
+      if (line.flags & KWLINEFLAGMULTI) report += '&';
+      report += std::to_string(line.score);
+      if (count.tip) report += 'x' + std::to_string(tipFactor);
+      report += " : " + optionText(line.flags);
+      index().getLineText(line, false, report);
+    }
+    report += '\n';
+  }
+  return static_cast<int32_t>(points);
+}
