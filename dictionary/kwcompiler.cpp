@@ -12,10 +12,17 @@ struct SectionMark {
   uint16_t flags;
 };
 constexpr SectionMark kSectionMarks[] = {
-    {'!', kwRegexes, 0},        {'#', kwStrings, 0},        {'$', kwStrings, kwHashed},
-    {'%', kwLiterals, 0},       {'&', kwSectionList, 0},    {'*', kwDigests, kwHashed},
-    {':', kwNamedRegexes, 0},   {'@', kwSortedDigests, 0},  {'^', kwRules, 0},
+    {'!', kwRegexes, 0},      {'#', kwStrings, 0},       {'$', kwStrings, kwHashed},
+    {'%', kwLiterals, 0},     {'&', kwSectionList, 0},   {'*', kwDigests, kwHashed},
+    {':', kwNamedRegexes, 0}, {'@', kwSortedDigests, 0}, {'^', kwRules, 0},
 };
+
+const SectionMark* markOf(TBLOCK name) {
+  const auto* mark =
+      std::find_if(std::begin(kSectionMarks), std::end(kSectionMarks),
+                   [&](const SectionMark& m) { return !name.empty() && m.mark == name.front(); });
+  return mark == std::end(kSectionMarks) ? nullptr : mark;
+}
 
 bool isDigit(uint8_t c) {
   return BitChars[c] & bitDigit;
@@ -121,6 +128,10 @@ uint8_t keyOf(TBLOCK word) {
 
 }  // namespace
 
+TBLOCK NameWithoutKind(TBLOCK name) {
+  return markOf(name) ? name.from(1) : name;
+}
+
 bool TKwObj::ReadNumber(TBLOCK text, int32_t signAlone, int32_t& value) {
   if (text.empty()) return false;
   const bool negative = text.front() == '-';
@@ -140,15 +151,12 @@ bool TKwObj::ReadNumber(TBLOCK text, int32_t signAlone, int32_t& value) {
 uint32_t TKwObj::AddSection(TBLOCK name, const TBLOCKVECT& lines, bool patch) {
   remarks_.clear();
   if (name.empty() || (patch && !lines.count())) return 0;
-  const auto mark = std::find_if(std::begin(kSectionMarks), std::end(kSectionMarks),
-                                 [&](const SectionMark& m) { return m.mark == name.front(); });
   TQKSECTION section{};
-  if (mark != std::end(kSectionMarks)) {
+  if (const SectionMark* mark = markOf(name)) {
     section.kind = mark->kind;
     section.flags = mark->flags;
-    name.advance(1);
   }
-  const SectionName digest(name);
+  const SectionName digest(NameWithoutKind(name));
   if (!digest.valid()) return 0;
 
   patchMode_ = patch;
@@ -205,7 +213,8 @@ void TKwObj::EndStringLine(TQKLINE& record, TBLOCK text) {
 }
 
 TBLOCK TKwObj::UnspecialiseLine(TBLOCK line) {
-  if (line.len > 1 && line[0] == '\\' && (line[1] == '#' || line[1] == '$' || line[1] == '[')) line.advance(1);
+  if (line.len > 1 && line[0] == '\\' && (line[1] == '#' || line[1] == '$' || line[1] == '['))
+    line.advance(1);
   lineText_.clear();
   for (uint32_t i = 0; i < line.len; ++i)
     if (line[i] != '\\' || i + 1 == line.len || line[i + 1] != ';') lineText_ += static_cast<char>(line[i]);
@@ -315,9 +324,9 @@ uint8_t TKwObj::LineKey(const TQKLINE& line) const {
   int key = -1;
   for (uint32_t i = 0; i < term.count; ++i) {
     const TQKALT& alternative = alternatives_[term.first + i];
-    const uint8_t own = alternative.count ? keyOf(Text(words_[alternative.first].offset,
-                                                       words_[alternative.first].length))
-                                          : 0;
+    const uint8_t own = alternative.count
+                            ? keyOf(Text(words_[alternative.first].offset, words_[alternative.first].length))
+                            : 0;
     if (key >= 0 && own != key) return 0;
     key = own;
   }

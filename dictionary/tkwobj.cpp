@@ -72,7 +72,7 @@ bool TKwObj::AddKwSection(const TQKFILE* image, const TQKSECTION* section) {
 
   TQKSECTION record = *section;
   record.nameOffset = AddBlock(name);
-  if (section->kind == kwSortedDigests && !(section->flags & kwPatch)) {
+  if (section->hasDigests()) {
     if (uint64_t{section->lineCount} * 16 + ImageSize() > kMaxImage) return false;
     record.firstLine = AddBlock(image->text(section->firstLine, section->lineCount * 16));
   } else {
@@ -150,12 +150,12 @@ bool TKwObj::ApplyPatchSection(const TQKFILE* image, const TQKSECTION& patch) {
   const auto holds = [](uint16_t kind) {
     return kind == kwDigests || kind == kwSortedDigests ? 2 : kind != kwKeywords;
   };
-  if (holds(patch.kind) != holds(target.kind) || target.flags & kwPatch) return false;
+  if (holds(patch.kind) != holds(target.kind)) return false;
   const TQKLINE* lines = image->lines() + patch.firstLine;
   uint32_t cursor = target.firstLine;
   return std::all_of(lines, lines + patch.lineCount, [&](const TQKLINE& line) {
-    return target.kind == kwSortedDigests ? ApplyPatchSortedMd5Line(image->lineText(line), line.patchAction)
-                                          : ApplyPatchLine(image, line, cursor);
+    return target.hasDigests() ? ApplyPatchSortedMd5Line(image->lineText(line), line.patchAction)
+                               : ApplyPatchLine(image, line, cursor);
   });
 }
 

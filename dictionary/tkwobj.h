@@ -90,3 +90,5 @@ class TKwObj {
 // Takes the action that begins a line of a patch section: 1 "++" append, 2 "+" insert, 3 "-" and 5 "--"
 // remove, 4 "=" find. 0 when there is none.
 uint8_t GetPatchDicoAction(TBLOCK& text);
+// The name of a section without the character that tells its kind.
+TBLOCK NameWithoutKind(TBLOCK name);

@@ -1,0 +1,103 @@
+#include "dictionary/kwsource.h"
+
+#include <algorithm>
+
+void KwSource::addFile(const char* path) {
+  starts_.push_back(preprocessor_.places().size());
+  preprocessor_.Process(path, text_, values_);
+}
+
+void KwSource::addText(TBLOCK text, const std::string& name) {
+  starts_.push_back(preprocessor_.places().size());
+  preprocessor_.ProcessText(text, name, text_, values_);
+}
+
+void KwSource::compile(BLOCK& image) {
+  for (const TPreProcessor::Fault& fault : preprocessor_.faults()) report(fault.place, fault.text);
+  if (preprocessor_.openConditions()) reports_.push_back({preprocessor_.files().back(), "missing $endif"});
+
+  std::vector<Section> sections = split(TBLOCKVECT(text_.block(), false, true));
+  std::stable_partition(sections.begin(), sections.end(), [](const Section& s) { return !s.patch; });
+  std::map<std::array<uint8_t, 16>, Place> seen;
+  TKwObj compiled;
+  compiled.values = values_;
+  for (const Section& section : sections) {
+    const SectionName name(NameWithoutKind(section.name));
+    const auto [first, isNew] = seen.emplace(name.digest(), section.place);
+    if (!name.valid())
+      report(section.place, "section without a name");
+    else if (!isNew && !section.patch)
+      report(section.place,
+             "section " + std::string(section.name.view()) + " is also in " + place(first->second));
+    else
+      compileSection(section, compiled);
+  }
+  image.empty();
+  if (!compiled.WriteToStream(image)) reports_.push_back({"image", "too big"});
+}
+
+std::vector<KwSource::Section> KwSource::split(const TBLOCKVECT& lines) {
+  std::vector<Section> sections;
+  auto start = starts_.begin();
+  bool inside = false;
+  for (uint32_t i = 0; i < lines.count(); ++i) {
+    for (; start != starts_.end() && *start <= i; ++start) inside = false;
+    const TBLOCK line = lines[i];
+    const Place where = preprocessor_.places()[i];
+    if (line.front() == '[') {
+      inside = true;
+      TBLOCK name = line.back() == ']' ? TBLOCK{line.len - 2, line.ptr + 1}.trimmed() : TBLOCK{};
+      if (line.back() != ']') report(where, "missing ]");
+      const bool patch = TBLOCK::IsBlockPrefixedByStr(name, "patch ");
+      if (patch) name = name.from(6).leftTrimmed();
+      sections.push_back({name, patch, where, {}, {}});
+    } else if (inside) {
+      sections.back().lines.append(line);
+      sections.back().places.push_back(where);
+    } else {
+      report(where, "line outside of a section");
+    }
+  }
+  return sections;
+}
+
+void KwSource::compileSection(const Section& section, TKwObj& image) {
+  if (section.patch && !section.lines.count()) return report(section.place, "patch section without lines");
+  const uint32_t before = image.lineCount();
+  image.AddSection(section.name, section.lines, section.patch);
+  sectionPlaces_.push_back(section.place);
+
+  std::vector<bool> dropped(section.places.size());
+  for (const TKwObj::Remark& remark : image.remarks()) {
+    const Place where = section.places[remark.line];
+    switch (remark.what) {
+      case TKwObj::Remark::unreadScore:
+        report(where, "score not read, it stays in the text", false);
+        break;
+      case TKwObj::Remark::droppedLine:
+        dropped[remark.line] = true;
+        report(where, "malformed bytes");
+        break;
+      case TKwObj::Remark::noPatchAction:
+        report(where, "a patch line begins with +, ++, -, -- or =");
+        break;
+    }
+  }
+  if (image.lineCount() == before) return;  // sorted digests have no lines
+  for (size_t i = 0; i < section.places.size(); ++i)
+    if (!dropped[i]) linePlaces_.push_back(section.places[i]);
+}
+
+bool KwSource::failed() const {
+  return std::any_of(reports_.begin(), reports_.end(), [](const KwReport& r) { return r.error; });
+}
+
+std::string KwSource::place(Place place) const {
+  std::string text = preprocessor_.files()[place.file];
+  if (place.line) text += ":" + std::to_string(place.line);
+  return text;
+}
+
+void KwSource::report(Place where, std::string text, bool error) {
+  reports_.push_back({place(where), std::move(text), error});
+}

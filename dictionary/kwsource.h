@@ -1,0 +1,55 @@
+// KwSource: compiles keyword source files into one image. A line "[NAME]" begins a section, "[patch NAME]" a
+// patch section; what follows are its lines.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "core/block.h"
+#include "dictionary/preprocessor.h"
+#include "dictionary/tkwobj.h"
+
+struct KwReport {
+  std::string place;  // file:line
+  std::string text;
+  bool error = true;  // or a warning
+};
+
+class KwSource {
+ public:
+  // Sources are compiled in the order in which they are added; each begins outside of any section.
+  void addFile(const char* path);
+  void addText(TBLOCK text, const std::string& name);
+
+  // Replaces `image` by the image of all sources, patch sections last.
+  void compile(BLOCK& image);
+
+  // What was found wrong so far; with an error in it the image is incomplete.
+  const std::vector<KwReport>& reports() const { return reports_; }
+  bool failed() const;
+
+  // Where things of the compiled image were written, by index of their tables.
+  std::string placeOfSection(uint32_t section) const { return place(sectionPlaces_[section]); }
+  std::string placeOfLine(uint32_t line) const { return place(linePlaces_[line]); }
+
+ private:
+  using Place = TPreProcessor::Place;
+  struct Section {
+    TBLOCK name;
+    bool patch;
+    Place place;
+    TBLOCKVECT lines;
+    std::vector<Place> places;
+  };
+  std::vector<Section> split(const TBLOCKVECT& lines);
+  void compileSection(const Section& section, TKwObj& image);
+  std::string place(Place place) const;
+  void report(Place where, std::string text, bool error = true);
+
+  TPreProcessor preprocessor_;
+  BLOCK text_{0, 1 << 20};
+  TKwObj::Values values_;
+  std::vector<size_t> starts_;  // first line of each source
+  std::vector<Place> sectionPlaces_, linePlaces_;
+  std::vector<KwReport> reports_;
+};
