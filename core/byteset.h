@@ -21,6 +21,16 @@ class ByteSet {
   constexpr void add(uint8_t c) { bits_[c >> 5] |= 1u << (c & 31); }
   constexpr bool has(uint8_t c) const { return bits_[c >> 5] >> (c & 31) & 1; }
 
+  constexpr ByteSet& operator|=(const ByteSet& other) {
+    for (size_t i = 0; i < bits_.size(); ++i) bits_[i] |= other.bits_[i];
+    return *this;
+  }
+  constexpr ByteSet operator~() const {
+    ByteSet rest;
+    for (size_t i = 0; i < bits_.size(); ++i) rest.bits_[i] = ~bits_[i];
+    return rest;
+  }
+
  private:
   std::array<uint32_t, 8> bits_{};
 };

@@ -16,6 +16,7 @@ enum zb_reg_errcode_t : int32_t {
   ZB_REG_INTERVAL = 5,
   ZB_REG_ESCAPE = 6,
   ZB_REG_BACKREF = 7,
+  ZB_REG_MISSING_BRACE = 8,  // has a message but is never answered
   ZB_REG_PAREN = 9,
   ZB_REG_BRACKET = 10,
   ZB_REG_BRACE = 11,
@@ -47,7 +48,6 @@ struct zb_regex {
   uint32_t group_count = 0;  // pairs that a match fills, the whole match included
   bool compiled = false;
   bool has_backref = false;
-  bool no_submatch = false;
   bool anchored_start = false;
   bool anchored_end = false;
   uint32_t pivot_index = 0;                // the child of the root that a search looks for first

@@ -1,0 +1,603 @@
+#include "regex/search.h"
+
+#include <algorithm>
+#include <cstring>
+#include <new>
+#include <vector>
+
+#include "regex/bracket.h"
+#include "regex/character.h"
+#include "regex/element.h"
+
+namespace {
+
+using Element = zb_regex_element;
+using Code = zb_reg_errcode_t;
+
+constexpr uint32_t max_failures = 1000;
+
+// Every operation exists in both directions. Rightwards a position is where a match begins and then where it
+// ends, leftwards the other way round.
+enum class Dir { right, left };
+
+template <Dir D>
+uint32_t ahead(uint32_t pos, uint32_t width) {
+  return D == Dir::right ? pos + width : pos - width;
+}
+template <Dir D>
+uint32_t back(uint32_t pos, uint32_t width) {
+  return D == Dir::right ? pos - width : pos + width;
+}
+
+// What matched elements need to undo or revise their choices.
+class UndoStack {
+ public:
+  UndoStack() = default;
+  UndoStack(const UndoStack&) = delete;
+  UndoStack& operator=(const UndoStack&) = delete;
+
+  bool push(uint32_t word) {
+    if (count_ == capacity_ && !grow()) return false;
+    data_[count_++] = word;
+    return true;
+  }
+  uint32_t pop() { return data_[--count_]; }
+  void clear() { count_ = 0; }
+
+ private:
+  bool grow() {
+    if (capacity_ > max_words / 2) return false;
+    std::unique_ptr<uint32_t[]> heap(new (std::nothrow) uint32_t[size_t{capacity_} * 2]);
+    if (!heap) return false;
+    std::copy_n(data_, count_, heap.get());
+    heap_ = std::move(heap);
+    data_ = heap_.get();
+    capacity_ *= 2;
+    return true;
+  }
+
+  static constexpr uint32_t max_words = 1u << 28;
+  uint32_t items_[2048];  // not cleared: most searches use a few words
+  std::unique_ptr<uint32_t[]> heap_;
+  uint32_t* data_ = items_;
+  uint32_t count_ = 0;
+  uint32_t capacity_ = 2048;
+};
+
+class Search {
+ public:
+  Search(const zb_regex& re, const uint8_t* text, uint32_t len, zb_regmatch_t* pairs)
+      : re_(re), text_(text), len_(len), pairs_(pairs), work_(4'000'000 + int64_t{1000} * len) {}
+
+  Code from_end();
+  Code from(uint32_t start);
+
+ private:
+  // An element with its repetitions. `match` tries its first way of matching at pos: OK, or NOMATCH with all
+  // as it was. `backtrack`, on an element whose match is in force with everything after it undone, looks for
+  // its next way: OK, or NOMATCH with the element undone. With undo_only it only undoes itself; a pivot
+  // element then still moves on to its next place. Any other answer ends the search.
+  template <Dir D>
+  Code match(const Element& e, uint32_t& pos);
+  template <Dir D>
+  Code backtrack(const Element& e, uint32_t& pos, bool undo_only);
+
+  // The same for one occurrence, recording its group and looking for the pivot.
+  template <Dir D>
+  Code match_one(const Element& e, uint32_t& pos);
+  template <Dir D>
+  Code backtrack_one(const Element& e, uint32_t& pos, bool undo_only);
+
+  // The same for what the kind itself matches.
+  template <Dir D>
+  Code take(const Element& e, uint32_t& pos);
+  template <Dir D>
+  Code give_back(const Element& e, uint32_t& pos, bool undo_only);
+
+  // The first place at or after pos where one occurrence matches.
+  Code find(const Element& e, uint32_t& pos);
+
+  static constexpr uint32_t none = 0xFFFFFFFF;
+  // Bytes that one occurrence of an atom takes at pos, or none.
+  template <Dir D>
+  uint32_t width(const Element& e, uint32_t pos) const;
+  template <Dir D>
+  uint32_t string_width(const Element& e, uint32_t pos) const;
+  uint32_t backref_width(const Element& e, uint32_t pos) const;
+
+  // Whether the element, or the next one when it is optional, may begin at pos (leftwards: end there).
+  template <Dir D>
+  bool can_begin(const Element& e, uint32_t pos);
+
+  template <Dir D>
+  Code repeat(const Element& e, uint32_t& pos, uint32_t& n, uint32_t limit);
+  template <Dir D>
+  Code unrepeat(const Element& e, uint32_t& pos, uint32_t& n, bool undo_only);
+  template <Dir D>
+  Code backtrack_repeated(const Element& e, uint32_t& pos, bool undo_only);
+  void skip_run(const Element& e, uint32_t end, uint32_t n);
+
+  // A run of a sequence's children, in the direction's order.
+  template <Dir D>
+  struct Run {
+    const ElementPtr* first;
+    uint32_t count;
+    const Element& operator[](uint32_t i) const { return *first[D == Dir::right ? i : count - 1 - i]; }
+  };
+  template <Dir D>
+  static Run<D> all(const Element& e) {
+    return {e.children.data(), static_cast<uint32_t>(e.children.size())};
+  }
+  template <Dir D>
+  Code match_run(Run<D> run, uint32_t& pos) {
+    return settle(run, pos, 0, false, false);
+  }
+  template <Dir D>
+  Code backtrack_run(Run<D> run, uint32_t& pos, bool undo_only) {
+    return settle(run, pos, run.count, true, undo_only);
+  }
+  template <Dir D>
+  Code settle(Run<D> run, uint32_t& pos, uint32_t i, bool retreat, bool undo_only);
+
+  template <Dir D>
+  Code match_alternative(const Element& e, uint32_t& pos, uint32_t i);
+
+  Code held(uint32_t word) { return stack_.push(word) ? ZB_REG_OK : ZB_REG_MEMORY; }
+  bool fails_too_often() { return ++failures_ > max_failures; }
+  bool spend(uint32_t steps) { return (work_ -= steps) >= 0; }
+  bool records(const Element& e) const { return pairs_ && e.group != -1; }
+
+  const zb_regex& re_;
+  const uint8_t* const text_;
+  const uint32_t len_;
+  zb_regmatch_t* const pairs_;  // null: nobody asks for them
+  UndoStack stack_;
+  int64_t work_;               // steps left
+  uint32_t pass_ = 0;          // matches of pivot elements in force; at 0 the next one is looked for
+  uint32_t search_start_ = 0;  // where that begins
+  uint32_t pivot_pos_ = 0;     // the pivot's current place
+  uint32_t failures_ = 0;
+  bool no_backtrack_ = false;  // the leftward pass over ^...$: elements with a choice give up
+};
+
+// ---- Atoms
+
+template <Dir D>
+uint32_t Search::width(const Element& e, uint32_t pos) const {
+  if (e.one_byte) {
+    if (pos == (D == Dir::right ? len_ : 0)) return none;
+    return e.starts.has(text_[D == Dir::right ? pos : pos - 1]) ? 1 : none;
+  }
+  switch (e.kind) {
+    case zb_reg_type::characters_ascii:
+    case zb_reg_type::characters_utf8:
+      return string_width<D>(e, pos);
+    case zb_reg_type::start_line:
+      return pos == 0 ? 0 : none;
+    case zb_reg_type::end_line:
+      return pos == len_ ? 0 : none;
+    case zb_reg_type::backref:
+      return backref_width(e, pos);
+    default:
+      break;
+  }
+  if (pos == (D == Dir::right ? len_ : 0)) return none;
+  const uint8_t b = text_[D == Dir::right ? pos : pos - 1];
+  if (b < 0x80) return e.starts.has(b) ? 1 : none;
+  const auto c = D == Dir::right ? character_at(text_, pos, len_) : character_before(text_, pos);
+  if (e.kind == zb_reg_type::any_character) return c.length;
+  if (e.kind == zb_reg_type::interval_utf8) return bracket_matches(e, c.value) ? c.length : none;
+  const uint32_t wanted = e.points.front();
+  if ((e.folded ? fold(c.value) : c.value) == wanted) return c.length;
+  return (e.folded ? fold(b) : b) == wanted ? 1 : none;
+}
+
+template <Dir D>
+uint32_t Search::string_width(const Element& e, uint32_t pos) const {
+  const uint32_t room = D == Dir::right ? len_ - pos : pos;
+  if (e.kind == zb_reg_type::characters_ascii) {
+    const auto size = static_cast<uint32_t>(e.bytes.size());
+    if (room < size) return none;
+    const uint8_t* at = text_ + (D == Dir::right ? pos : pos - size);
+    if (!e.folded) return std::memcmp(at, e.bytes.data(), size) == 0 ? size : none;
+    for (uint32_t i = 0; i < size; ++i) {
+      if (fold(at[i]) != static_cast<uint8_t>(e.bytes[i])) return none;
+    }
+    return size;
+  }
+  const auto count = static_cast<uint32_t>(e.points.size());
+  if (room < count) return none;
+  uint32_t p = pos;
+  for (uint32_t i = 0; i < count; ++i) {
+    if (p == (D == Dir::right ? len_ : 0)) return none;
+    const auto c = D == Dir::right ? character_at(text_, p, len_) : character_before(text_, p);
+    if ((e.folded ? fold(c.value) : c.value) != e.points[D == Dir::right ? i : count - 1 - i]) return none;
+    p = ahead<D>(p, c.length);
+  }
+  return D == Dir::right ? p - pos : pos - p;
+}
+
+uint32_t Search::backref_width(const Element& e, uint32_t pos) const {
+  if (!pairs_ || pairs_[e.ref_group].end == -1) return none;
+  auto from = static_cast<uint32_t>(pairs_[e.ref_group].start);
+  const auto to = static_cast<uint32_t>(pairs_[e.ref_group].end);
+  uint32_t p = pos;
+  while (from < to) {
+    if (p == len_) return none;
+    const auto captured = character_at(text_, from, to);
+    const auto c = character_at(text_, p, len_);
+    if (e.folded ? fold(captured.value) != fold(c.value) : captured.value != c.value) return none;
+    from += captured.length;
+    p += c.length;
+  }
+  return p - pos;
+}
+
+template <Dir D>
+Code Search::take(const Element& e, uint32_t& pos) {
+  if (e.kind == zb_reg_type::subexp) return match_run(all<D>(e), pos);
+  if (e.kind == zb_reg_type::alt) {
+    if (D == Dir::left && no_backtrack_) return ZB_REG_ABANDONED;
+    return match_alternative<D>(e, pos, 0);
+  }
+  if (D == Dir::left && e.kind == zb_reg_type::backref) return ZB_REG_ABANDONED;
+  const uint32_t taken = width<D>(e, pos);
+  if (taken == none) return ZB_REG_NOMATCH;
+  pos = ahead<D>(pos, taken);
+  return e.wide ? held(taken) : ZB_REG_OK;
+}
+
+template <Dir D>
+Code Search::give_back(const Element& e, uint32_t& pos, bool undo_only) {
+  if (e.kind == zb_reg_type::subexp) return backtrack_run(all<D>(e), pos, undo_only);
+  if (e.kind == zb_reg_type::alt) {
+    const uint32_t i = stack_.pop();
+    const Code r = backtrack<D>(*e.children[i], pos, undo_only);
+    if (r == ZB_REG_OK) return held(i);
+    if (r != ZB_REG_NOMATCH) return r;
+    // An alternative that lost its place in the text leaves the search to the others.
+    const bool searches = D == Dir::right && e.leads && pass_ == 0;
+    return undo_only && !searches ? ZB_REG_NOMATCH : match_alternative<D>(e, pos, i + 1);
+  }
+  pos = back<D>(pos, e.wide ? stack_.pop() : e.one_byte ? 1 : static_cast<uint32_t>(e.bytes.size()));
+  return ZB_REG_NOMATCH;
+}
+
+// ---- Groups
+
+// Goes through a run from child i on; `retreat` begins with asking the children before i for another way.
+template <Dir D>
+Code Search::settle(Run<D> run, uint32_t& pos, uint32_t i, bool retreat, bool undo_only) {
+  for (;;) {
+    if (retreat) {
+      if (i == 0) return ZB_REG_NOMATCH;
+      const Code r = backtrack<D>(run[i - 1], pos, undo_only);
+      if (r == ZB_REG_OK) {
+        retreat = undo_only = false;
+      } else if (r == ZB_REG_NOMATCH) {
+        --i;
+      } else {
+        return r;
+      }
+    } else {
+      if (i == run.count) return ZB_REG_OK;
+      const Code r = match<D>(run[i], pos);
+      if (r == ZB_REG_OK) {
+        ++i;
+      } else if (r == ZB_REG_NOMATCH && !(D == Dir::left && no_backtrack_)) {
+        retreat = true;
+      } else {
+        return r;
+      }
+    }
+  }
+}
+
+// Tries the alternatives from i on.
+template <Dir D>
+Code Search::match_alternative(const Element& e, uint32_t& pos, uint32_t i) {
+  const uint32_t room = D == Dir::right ? len_ - pos : pos;
+  const bool in_place = D == Dir::right && room && !(e.leads && pass_ == 0);
+  const auto count = static_cast<uint32_t>(e.children.size());
+  for (; i < count; ++i) {
+    const Element& alternative = *e.children[i];
+    if (alternative.min_len > room) continue;
+    if (in_place && alternative.min_len && !alternative.starts.has(text_[pos])) continue;
+    const Code r = match<D>(alternative, pos);
+    if (r == ZB_REG_OK) return held(i);
+    if (r != ZB_REG_NOMATCH) return r;
+  }
+  return ZB_REG_NOMATCH;
+}
+
+// ---- One occurrence
+
+Code Search::find(const Element& e, uint32_t& pos) {
+  failures_ = 0;
+  for (uint32_t p = pos; p <= len_;) {
+    if (!spend(1)) return ZB_REG_ABANDONED;
+    uint32_t end = p;
+    const Code r = take<Dir::right>(e, end);
+    if (r == ZB_REG_OK) {
+      pivot_pos_ = p;
+      pos = end;
+    }
+    if (r != ZB_REG_NOMATCH) return r;
+    p += p < len_ && e.wide && e.kind != zb_reg_type::alt ? character_at(text_, p, len_).length : 1;
+  }
+  return ZB_REG_NOMATCH;
+}
+
+template <Dir D>
+Code Search::match_one(const Element& e, uint32_t& pos) {
+  const uint32_t entry = pos;
+  const bool searches = D == Dir::right && pass_ == 0;
+  const Code r = searches && e.pivot ? find(e, pos) : take<D>(e, pos);
+  if (r != ZB_REG_OK) return r;
+  if (D == Dir::right && e.pivot) ++pass_;
+  if (!records(e)) return ZB_REG_OK;
+
+  zb_regmatch_t& pair = pairs_[e.group];
+  if (!stack_.push(pair.start) || !stack_.push(pair.end)) return ZB_REG_MEMORY;
+  if (D == Dir::right) {
+    const uint32_t start = searches && pass_ ? pivot_pos_ : entry;
+    pair = {static_cast<int32_t>(start), static_cast<int32_t>(pos)};
+    return ZB_REG_OK;
+  }
+  // Leftwards the last repetition comes first and stays.
+  if (pair.end == -1) pair = {static_cast<int32_t>(pos), static_cast<int32_t>(entry)};
+  return held(entry);
+}
+
+template <Dir D>
+Code Search::backtrack_one(const Element& e, uint32_t& pos, bool undo_only) {
+  const bool recorded = records(e);
+  uint32_t start = pos;
+  uint32_t end = pos;
+  if (recorded) {
+    if (D == Dir::left) end = stack_.pop();
+    zb_regmatch_t& pair = pairs_[e.group];
+    start = static_cast<uint32_t>(pair.start);
+    pair.end = static_cast<int32_t>(stack_.pop());
+    pair.start = static_cast<int32_t>(stack_.pop());
+  }
+  const uint32_t place = pivot_pos_;
+  Code r = give_back<D>(e, pos, undo_only);
+  if (D == Dir::right && e.pivot && r == ZB_REG_NOMATCH) {
+    if (pass_ == 1) {
+      // The place itself is given up: on to the next.
+      pos = pivot_pos_ + (e.wide && e.kind != zb_reg_type::alt && pivot_pos_ < len_
+                              ? character_at(text_, pivot_pos_, len_).length
+                              : 1);
+      r = find(e, pos);
+    }
+    if (r == ZB_REG_NOMATCH && --pass_ == 0) pos = search_start_;
+  }
+  if (r != ZB_REG_OK || !recorded) return r;
+
+  zb_regmatch_t& pair = pairs_[e.group];
+  if (!stack_.push(pair.start) || !stack_.push(pair.end)) return ZB_REG_MEMORY;
+  if (D == Dir::right) {
+    if (pass_ == 0) start = search_start_;
+    if (pivot_pos_ != place) start = pivot_pos_;
+    pair = {static_cast<int32_t>(start), static_cast<int32_t>(pos)};
+    return ZB_REG_OK;
+  }
+  if (pair.end == -1) pair = {static_cast<int32_t>(pos), static_cast<int32_t>(end)};
+  return held(end);
+}
+
+// ---- Repetition
+
+template <Dir D>
+bool Search::can_begin(const Element& e, uint32_t pos) {
+  for (const Element* x = &e; x; x = D == Dir::right ? x->next : x->previous) {
+    if (!spend(1)) return true;
+    bool can = false;
+    if (x->kind == zb_reg_type::subexp) {
+      can = can_begin<D>(D == Dir::right ? *x->children.front() : *x->children.back(), pos);
+    } else if (x->kind == zb_reg_type::alt) {
+      can = std::any_of(x->children.begin(), x->children.end(),
+                        [&](const ElementPtr& alternative) { return can_begin<D>(*alternative, pos); });
+    } else {
+      can = x->kind == zb_reg_type::backref || width<D>(*x, pos) != none;
+    }
+    if (can) return true;
+    if (x->min) return false;
+  }
+  return false;
+}
+
+// Adds repetitions up to a limit.
+template <Dir D>
+Code Search::repeat(const Element& e, uint32_t& pos, uint32_t& n, uint32_t limit) {
+  while (n < limit) {
+    if (!spend(1)) return ZB_REG_ABANDONED;
+    if (const Code r = match_one<D>(e, pos)) return r;
+    ++n;
+  }
+  return ZB_REG_OK;
+}
+
+// Gives repetitions back: NOMATCH when all are undone, OK when one matched another way.
+template <Dir D>
+Code Search::unrepeat(const Element& e, uint32_t& pos, uint32_t& n, bool undo_only) {
+  while (n) {
+    if (const Code r = backtrack_one<D>(e, pos, undo_only); r != ZB_REG_NOMATCH) return r;
+    --n;
+  }
+  return ZB_REG_NOMATCH;
+}
+
+template <Dir D>
+Code Search::match(const Element& e, uint32_t& pos) {
+  if (!e.repeats()) return match_one<D>(e, pos);
+  if (D == Dir::left && no_backtrack_ && e.min != e.max) return ZB_REG_ABANDONED;
+  for (uint32_t n = 0;;) {
+    Code r = repeat<D>(e, pos, n, e.lazy ? e.min : e.max);
+    if (r > ZB_REG_NOMATCH) return r;
+    if (n >= e.min) return held(n);
+    if (D == Dir::left && no_backtrack_) return ZB_REG_NOMATCH;  // ends the pass
+    if (fails_too_often()) return ZB_REG_ABANDONED;
+    r = unrepeat<D>(e, pos, n, false);
+    if (r != ZB_REG_OK) return r;
+  }
+}
+
+template <Dir D>
+Code Search::backtrack(const Element& e, uint32_t& pos, bool undo_only) {
+  return e.repeats() ? backtrack_repeated<D>(e, pos, undo_only) : backtrack_one<D>(e, pos, undo_only);
+}
+
+template <Dir D>
+Code Search::backtrack_repeated(const Element& e, uint32_t& pos, bool undo_only) {
+  uint32_t n = stack_.pop();
+  Code r;
+  const bool seeks = D == Dir::right && (e.pivot || e.leads);
+  if (undo_only && !seeks) return unrepeat<D>(e, pos, n, true);
+  if (e.lazy) {
+    if (n < e.max && !undo_only) {
+      if (!spend(1)) return ZB_REG_ABANDONED;
+      r = match_one<D>(e, pos);
+      if (r == ZB_REG_OK) return held(n + 1);
+      if (r > ZB_REG_NOMATCH) return r;
+    }
+  } else if (n > e.min && !undo_only) {
+    if (fails_too_often()) return ZB_REG_ABANDONED;
+    const Element* const neighbour = D == Dir::right ? e.next : e.previous;
+    // The first repetition may hold the pivot's place, and is kept then.
+    const bool holds_place = seeks && e.pivot && pass_ == n;
+    // Another way of a repetition makes no difference to what follows.
+    const bool jumps = !e.holds_children() || (e.one_byte && !re_.has_backref && !(seeks && e.leads));
+    const uint32_t end = pos;
+    const uint32_t run = n;
+    while (n > (holds_place ? std::max(e.min, 1u) : e.min)) {
+      r = backtrack_one<D>(e, pos, jumps);
+      if (r > ZB_REG_NOMATCH) return r;
+      if (r == ZB_REG_OK) {
+        r = repeat<D>(e, pos, n, e.max);
+        return r > ZB_REG_NOMATCH ? r : held(n);
+      }
+      --n;
+      if (!jumps || !neighbour || can_begin<D>(*neighbour, pos)) return held(n);
+    }
+    if (!holds_place) return unrepeat<D>(e, pos, n, true);
+    if (e.one_byte && neighbour && !re_.has_backref) skip_run(e, end, run);
+  }
+  if (n == 0) return ZB_REG_NOMATCH;
+  do {
+    if (fails_too_often()) return ZB_REG_ABANDONED;
+    r = unrepeat<D>(e, pos, n, undo_only);
+    if (r > ZB_REG_NOMATCH) return r;
+    if (r == ZB_REG_NOMATCH) return seeks && !e.lazy && e.min == 0 ? held(0) : ZB_REG_NOMATCH;
+    undo_only = false;
+    r = repeat<D>(e, pos, n, e.lazy ? e.min : e.max);
+    if (r > ZB_REG_NOMATCH) return r;
+  } while (n < e.min);
+  return held(n);
+}
+
+// What follows the pivot's run of n bytes fits nowhere inside it: the places inside can be left out.
+void Search::skip_run(const Element& e, uint32_t end, uint32_t n) {
+  if (n < e.max) {
+    pivot_pos_ = end - 1;
+  } else if (re_.pivot_index == 0) {
+    pivot_pos_ = end - std::max(e.min, 1u);
+  }
+}
+
+// ---- The whole pattern
+
+// Matches leftwards from the end of the text; a trailing $ already holds there.
+Code Search::from_end() {
+  Run<Dir::left> run = all<Dir::left>(*re_.root);
+  if (run[0].group == -1) --run.count;
+  no_backtrack_ = re_.anchored_start;
+  uint32_t pos = len_;
+  const Code r = match_run(run, pos);
+  if (r == ZB_REG_OK && pairs_) pairs_[0] = {static_cast<int32_t>(pos), static_cast<int32_t>(len_)};
+  return r;
+}
+
+Code Search::from(uint32_t start) {
+  const uint32_t pivot_index = re_.pivot_index;
+  const Run<Dir::right> children = all<Dir::right>(*re_.root);
+  const Element& pivot = children[pivot_index];
+  const Run<Dir::left> before{children.first, pivot_index};
+  const Run<Dir::right> after{children.first + pivot_index + 1, children.count - pivot_index - 1};
+
+  search_start_ = start;
+  uint32_t pos = start;
+  Code r = match<Dir::right>(pivot, pos);
+  while (r == ZB_REG_OK) {
+    // What stands before the pivot and what stands after it don't depend on each other.
+    uint32_t left = pivot_pos_;
+    r = match_run(before, left);
+    const bool elsewhere = r == ZB_REG_NOMATCH;
+    if (r == ZB_REG_OK) {
+      r = match_run(after, pos);
+      if (r == ZB_REG_OK) {
+        if (!pairs_) return r;
+        if (pivot_index == 0) left = pass_ ? pivot_pos_ : start;
+        pairs_[0] = {static_cast<int32_t>(left), static_cast<int32_t>(pos)};
+        // Groups that matched nothing before the pivot was found have their place only now.
+        for (uint32_t i = 1; i < re_.group_count; ++i) {
+          if (pairs_[i].end != -1 && pairs_[i].start < pairs_[0].start)
+            pairs_[i] = {pairs_[0].start, pairs_[0].start};
+        }
+        return r;
+      }
+      if (r == ZB_REG_NOMATCH) r = backtrack_run(before, left, true);
+    }
+    if (r != ZB_REG_NOMATCH) return r;
+    r = backtrack<Dir::right>(pivot, pos, elsewhere);
+  }
+  return r;
+}
+
+// False when no place of the text can begin a match; otherwise moves pos to the first that can.
+bool find_first_byte(const zb_regex& re, const uint8_t* text, uint32_t len, uint32_t& pos) {
+  const uint8_t first = re.root->first_byte;
+  if (!first) return true;
+  if (len == 0) return false;
+  const bool folded = !re.root->case_sensitive && has_case(first);
+  const auto is_first = [=](uint8_t b) { return (folded ? fold(b) : b) == first; };
+  if (re.anchored_start) return is_first(text[0]);
+  pos = static_cast<uint32_t>(std::find_if(text, text + len, is_first) - text);
+  return pos < len;
+}
+
+}  // namespace
+
+zb_reg_errcode_t search_text(const zb_regex& re, const uint8_t* text, uint32_t len, uint32_t nmatch,
+                             zb_regmatch_t* pmatch) {
+  if (!re.compiled || len > INT32_MAX) return ZB_REG_ABANDONED;
+  const Element& root = *re.root;
+  if (root.min_len > len) return ZB_REG_NOMATCH;
+  const bool anchored_both = re.anchored_start && re.anchored_end;
+  if (anchored_both && root.max_len < len && !root.wide) return ZB_REG_NOMATCH;
+  uint32_t start = 0;
+  if (!find_first_byte(re, text, len, start)) return ZB_REG_NOMATCH;
+
+  constexpr uint32_t inline_pairs = 100;
+  zb_regmatch_t few[inline_pairs];
+  std::vector<zb_regmatch_t> many;
+  zb_regmatch_t* pairs = nullptr;
+  if ((nmatch && pmatch) || re.has_backref) {
+    if (re.group_count > inline_pairs) many.resize(re.group_count);
+    pairs = many.empty() ? few : many.data();
+  }
+  const auto reset = [&] {
+    if (pairs) std::fill_n(pairs, re.group_count, zb_regmatch_t{-1, -1});
+  };
+
+  Code r = ZB_REG_ABANDONED;
+  reset();
+  if (re.anchored_end) r = Search(re, text, len, pairs).from_end();
+  if (r == ZB_REG_ABANDONED) {
+    reset();
+    r = Search(re, text, len, pairs).from(start);
+  }
+  if (r == ZB_REG_OK && pmatch) std::copy_n(pairs, std::min(nmatch, re.group_count), pmatch);
+  return r;
+}

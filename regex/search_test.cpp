@@ -1,0 +1,209 @@
+// Random patterns and texts, searched by the engine and by a plain backtracking matcher.
+#include "regex/search.h"
+
+#include <gtest/gtest.h>
+
+#include <functional>
+#include <random>
+#include <string>
+#include <vector>
+
+namespace {
+
+struct Node {
+  std::string members;  // an atom's bytes; empty: a group; "^" and "$" are the anchors
+  std::vector<std::vector<Node>> alternatives;
+  int group = 0;  // 0: doesn't capture
+  int min = 1, max = 1;
+  bool lazy = false;
+};
+
+// Tries everything in the usual order: leftmost alternative first, greedy or lazy as written.
+class PlainMatcher {
+ public:
+  PlainMatcher(const std::string& text, int groups) : text_(text), pairs(groups, {-1, -1}) {}
+
+  using Rest = std::function<bool(int)>;
+  bool sequence(const std::vector<Node>& nodes, size_t i, int pos, const Rest& rest) {
+    if (i == nodes.size()) return rest(pos);
+    return repeat(nodes[i], 0, pos, [&](int end) { return sequence(nodes, i + 1, end, rest); });
+  }
+
+ private:
+  bool repeat(const Node& node, int n, int pos, const Rest& rest) {
+    const auto more = [&] {
+      return n < node.max && once(node, pos, [&](int end) { return repeat(node, n + 1, end, rest); });
+    };
+    if (n < node.min) return more();
+    return node.lazy ? rest(pos) || more() : more() || rest(pos);
+  }
+  bool once(const Node& node, int pos, const Rest& rest) {
+    const int len = static_cast<int>(text_.size());
+    if (node.members == "^") return pos == 0 && rest(pos);
+    if (node.members == "$") return pos == len && rest(pos);
+    if (!node.members.empty()) {
+      return pos < len && node.members.find(text_[pos]) != std::string::npos && rest(pos + 1);
+    }
+    for (const auto& alternative : node.alternatives) {
+      const auto old = pairs[node.group];
+      const bool matched = sequence(alternative, 0, pos, [&](int end) {
+        const auto inner = pairs[node.group];
+        if (node.group) pairs[node.group] = {pos, end};
+        if (rest(end)) return true;
+        pairs[node.group] = inner;
+        return false;
+      });
+      if (matched) return true;
+      pairs[node.group] = old;
+    }
+    return false;
+  }
+
+  const std::string& text_;
+
+ public:
+  std::vector<std::pair<int, int>> pairs;
+};
+
+constexpr char alphabet[] = "abA1- \n";
+
+struct Atom {
+  const char* pattern;
+  const char* members;
+};
+constexpr Atom atoms[] = {
+    {"a", "a"},      {"b", "b"},          {"A", "A"},      {"1", "1"},     {"-", "-"},      {" ", " "},
+    {"a", "a"},      {"b", "b"},          {".", "abA1- "}, {"\\d", "1"},   {"\\w", "abA1"}, {"\\s", " \n"},
+    {"[a-b]", "ab"}, {"[^a]", "bA1- \n"}, {"[A-Z]", "A"},  {"[a1]", "a1"}, {"\\W", "- \n"}};
+struct Count {
+  const char* pattern;
+  int min, max;
+};
+constexpr Count counts[] = {{"?", 0, 1},     {"*", 0, 1000}, {"+", 1, 1000},
+                            {"{1,2}", 1, 2}, {"{2}", 2, 2},  {"{2,3}", 2, 3}};
+
+class Generator {
+ public:
+  explicit Generator(uint32_t seed) : random_(seed) {}
+  int pick(int n) { return static_cast<int>(random_() % static_cast<uint32_t>(n)); }
+
+  // `first`, `last`: nothing optional there. An optional element at the edge of a repeated group doesn't see
+  // what may follow, so that such patterns miss matches by design.
+  std::vector<Node> sequence(int depth, bool first, bool last, std::string& pattern) {
+    std::vector<Node> nodes;
+    const int size = 1 + pick(4);
+    for (int i = 0; i < size; ++i)
+      nodes.push_back(node(depth, first && i == 0, last && i == size - 1, pattern));
+    return nodes;
+  }
+
+  int groups = 1;
+
+ private:
+  Node node(int depth, bool first, bool last, std::string& pattern) {
+    Node node;
+    const Count* count = pick(5) < 2 ? &counts[pick(std::size(counts))] : nullptr;
+    if (count && ((first || last) && count->min == 0)) count = nullptr;
+    if (depth > 0 && pick(4) == 0) {
+      const bool repeated = count && count->max > 1;
+      if (pick(2)) node.group = groups++;
+      pattern += node.group ? "(" : "(?:";
+      for (int i = 0; i == 0 || pick(2); ++i) {
+        if (i) pattern += '|';
+        node.alternatives.push_back(sequence(depth - 1, first || repeated, last || repeated, pattern));
+      }
+      pattern += ')';
+    } else {
+      const Atom& atom = atoms[pick(std::size(atoms))];
+      node.members = atom.members;
+      pattern += atom.pattern;
+    }
+    if (count) {
+      node.min = count->min;
+      node.max = count->max;
+      pattern += count->pattern;
+      node.lazy = count->min != count->max && pick(4) == 0;
+      if (node.lazy) pattern += '?';
+    }
+    return node;
+  }
+
+  std::mt19937 random_;
+};
+
+TEST(Search, AgreesWithPlainMatcher) {
+  const char* const rounds = std::getenv("REGEX_ROUNDS");
+  const int patterns = rounds ? std::atoi(rounds) : 20000;
+  const char* const seed = std::getenv("REGEX_SEED");
+  Generator generator(seed ? std::atoi(seed) : 1);
+  int matched = 0, abandoned = 0, searches = 0, wrong = 0;
+  for (int i = 0; i < patterns && wrong < 20; ++i) {
+    std::string pattern;
+    generator.groups = 1;
+    const bool anchored_start = generator.pick(5) == 0;
+    const bool anchored_end = generator.pick(6) == 0;
+    if (anchored_start) pattern += '^';
+    std::vector<Node> nodes = generator.sequence(3, false, false, pattern);
+    if (anchored_end) pattern += '$';
+    if (anchored_start) nodes.insert(nodes.begin(), Node{.members = "^", .alternatives = {}});
+    if (anchored_end) nodes.push_back(Node{.members = "$", .alternatives = {}});
+
+    zb_regex* re = zb_regalloc();
+    if (zb_regcomp(re, pattern.c_str(), 0) == ZB_REG_OK) {
+      ASSERT_EQ(re->group_count, static_cast<uint32_t>(generator.groups)) << pattern;
+      for (int t = 0; t < 5; ++t) {
+        std::string text;
+        for (int n = generator.pick(13); n > 0; --n) text += alphabet[generator.pick(sizeof alphabet - 1)];
+        std::vector<zb_regmatch_t> pairs(generator.groups);
+        const auto answer = zb_regexec_len(re, text.data(), generator.groups, pairs.data(), 0, text.size());
+        ++searches;
+        if (answer == ZB_REG_ABANDONED) {
+          ++abandoned;
+          continue;
+        }
+        bool expected = false;
+        PlainMatcher plain(text, generator.groups);
+        for (int start = 0; start <= static_cast<int>(text.size()) && !expected; ++start) {
+          expected = plain.sequence(nodes, 0, start, [&](int end) {
+            plain.pairs[0] = {start, end};
+            return true;
+          });
+        }
+        matched += expected;
+        const auto show = [&] {
+          std::string s = "/" + pattern + "/ on \"" + text + "\"";
+          if (answer == ZB_REG_OK) {
+            for (auto p : pairs) s += " (" + std::to_string(p.start) + "," + std::to_string(p.end) + ")";
+          }
+          s += " plain:";
+          for (auto p : plain.pairs)
+            s += " (" + std::to_string(p.first) + "," + std::to_string(p.second) + ")";
+          return s;
+        };
+        const bool agrees = (answer == ZB_REG_OK) == expected;
+        EXPECT_TRUE(agrees) << show();
+        wrong += !agrees;
+        if (!agrees || !expected) continue;
+        PlainMatcher exact(text, generator.groups);
+        const bool possible =
+            exact.sequence(nodes, 0, pairs[0].start, [&](int end) { return end == pairs[0].end; });
+        EXPECT_TRUE(possible) << show();
+        wrong += !possible;
+        if (anchored_start && !anchored_end) {
+          bool same = true;
+          for (int g = 0; g < generator.groups; ++g) {
+            same = same && pairs[g].start == plain.pairs[g].first && pairs[g].end == plain.pairs[g].second;
+          }
+          EXPECT_TRUE(same) << show();
+          wrong += !same;
+        }
+      }
+    }
+    zb_regfree(re);
+  }
+  EXPECT_GT(matched, searches / 10);
+  EXPECT_LT(abandoned, searches / 1000 + 1);
+  if (rounds) std::printf("%d searches, %d matched, %d abandoned\n", searches, matched, abandoned);
+}
+
+}  // namespace
