@@ -74,12 +74,12 @@ bool isBase64Line(TBLOCK line) {
 constexpr uint32_t kUuLineMax = 131;  // what is longer is taken as several lines
 constexpr uint32_t kUuBytesMax = 45;  // decoded, a line
 
-TBLOCK nextUuLine(TBLOCK& rest) {
-  const TBLOCK text = rest;
-  const TBLOCK line = TBLOCK::NextHeaderLine(rest);
-  if (line.len <= kUuLineMax) return line;
-  rest = text.from(kUuLineMax);
-  return text.first(kUuLineMax);
+TBLOCK nextUuLine(TBLOCK& text) {
+  const TBLOCK start = text.first(kUuLineMax + 2);
+  TBLOCK rest = start;
+  const TBLOCK line = TBLOCK::NextHeaderLine(rest).first(kUuLineMax);
+  text.advance(line.len < kUuLineMax ? start.len - rest.len : kUuLineMax);
+  return line;
 }
 
 // Whether a line begins with `word`, or has it behind a stray first byte.
