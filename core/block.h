@@ -39,6 +39,7 @@ class BLOCK {
   bool has(const uint8_t* needle, uint32_t n, uint32_t& pos, uint32_t start, uint32_t stride = 1) const;
   bool endsBy(const uint8_t* s, uint32_t n) const;
 
+  // False for files of 2 GiB and more too.
   static bool IsFile(const char* path, uint32_t* size);
   // Reads `size` bytes (0: the whole file). Files of 2 GiB and more are refused.
   bool loadFrom(const char* path, uint32_t size = 0, bool append = false);

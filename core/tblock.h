@@ -91,7 +91,8 @@ struct TBLOCK {
   static bool BlockLeftTrimChars(TBLOCK& b, const char* set);
   static bool BlockRightTrimChars(TBLOCK& b, const char* set);
   static bool BlockTrimChars(TBLOCK& b, const char* set);
-  // Trims b and removes all enclosing pairs of quotes; true when there was one.
+  // Trims b and removes all enclosing pairs of quotes; true when there was one. The text inside ends up
+  // trimmed whatever trimInside says.
   static bool BlockUnquote(TBLOCK& b, bool trimInside = true);
   // Collapses blanks, tabs and line ends to single blanks; writes b's bytes.
   static TBLOCK BlockClearSpace(TBLOCK b, bool lineEndsAsSpace);
@@ -117,7 +118,8 @@ struct TBLOCK {
   static bool BlockContainWithoutChars(TBLOCK text, TBLOCK pattern, TBLOCK ignore);
   // Whole-text match of a pattern with a star at its start, its end or both (see compare.cpp).
   static bool BlockMatchBuf(TBLOCK text, TBLOCK pattern);
-  // Index of the first place where `needle` stands in b under LowerConvTable, or -1. Linear time.
+  // Index of the first place where `needle` stands in b under LowerConvTable; -1 without one or when either
+  // is empty. Linear time, whatever the texts.
   static int64_t FindFolded(TBLOCK b, TBLOCK needle);
   // Same length and bytes under `fold`.
   static bool EqualFolded(TBLOCK a, TBLOCK b, const CharTable<uint8_t>& fold = LowerConvTable);
