@@ -25,7 +25,7 @@ void KwSource::compile(BLOCK& image) {
     const SectionName name(NameWithoutKind(section.name));
     const auto [first, isNew] = seen.emplace(name.digest(), section.place);
     if (!name.valid())
-      report(section.place, "section without a name");
+      report(section.place, "not a section's name");
     else if (!isNew && !section.patch)
       report(section.place,
              "section " + std::string(section.name.view()) + " is also in " + place(first->second));
@@ -47,7 +47,6 @@ std::vector<KwSource::Section> KwSource::split(const TBLOCKVECT& lines) {
     if (line.front() == '[') {
       inside = true;
       TBLOCK name = line.back() == ']' ? TBLOCK{line.len - 2, line.ptr + 1}.trimmed() : TBLOCK{};
-      if (line.back() != ']') report(where, "missing ]");
       const bool patch = TBLOCK::IsBlockPrefixedByStr(name, "patch ");
       if (patch) name = name.from(6).leftTrimmed();
       sections.push_back({name, patch, where, {}, {}});

@@ -101,9 +101,9 @@ bool TKwObj::AddKwLine(const TQKFILE* image, const TQKLINE& line, uint32_t index
         alternatives_.push_back({size(words_), alternative->count});
         for (uint32_t w = 0; w < alternative->count; ++w) {
           const TBLOCK word = image->word(image->words()[alternative->first + w]);
+          if (ImageSize() + word.len > kMaxImage) return false;
           words_.push_back({AddBlock(word), word.len});
         }
-        if (ImageSize() > kMaxImage) return false;
       }
       terms_.push_back(term);
     }

@@ -1,0 +1,89 @@
+#include "dictionary/kwloader.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "dictionary/qxlzma.h"
+#include "dictionary/testimage.h"
+
+namespace {
+
+class KwLoader : public testing::Test {
+ protected:
+  KwLoader() { std::filesystem::create_directories(folder_); }
+  ~KwLoader() override {
+    KwReleaseContext(context_);
+    std::filesystem::remove_all(folder_);
+  }
+
+  std::string path(const char* name) const { return folder_ + "/" + name; }
+  void image(const char* name, const char* source, bool packed = false) {
+    BLOCK bytes = testImage(source);
+    if (packed) {
+      ASSERT_EQ(QXLZMA::Encode(bytes), QXLZMA::kOk);
+    }
+    ASSERT_TRUE(bytes.saveTo(path(name).c_str()));
+  }
+  // The texts of all lines after loading the list, or "null".
+  std::string load(const char* list, const char* base = nullptr) {
+    std::ofstream(path("qxpatch.list")) << list;
+    return texts(KwLoadKeywordsContext(&out_, base, path("qxpatch.list").c_str(), context_));
+  }
+  static std::string texts(const TQKFILE* image) {
+    if (!image) return "null";
+    std::string all;
+    for (uint32_t i = 0; i < image->lineCount; ++i) {
+      EXPECT_EQ(image->lines()[i].id, i);
+      all.append(image->lineText(image->lines()[i]).view()).append("/");
+    }
+    return all;
+  }
+
+  std::string folder_ = testing::TempDir() + "kwloader" + std::to_string(getpid());
+  BLOCK out_;
+  KwContext* context_ = nullptr;
+};
+
+TEST_F(KwLoader, ListNamesImagesBesideIt) {
+  image("a.dat", "[#A]\na\n");
+  image("b.dat", "[#B]\nb\nb\nb\nb\nb\nb\nb\nb\nb\nb\nb\nb\nb\nb\nb\nb\n", true);
+  image("c.dat", "[#C]\nc\n");
+  EXPECT_EQ(load("a.dat\r\n\n  b.dat  # note\n#c.dat\nmissing.dat\n"), "a/b/b/b/b/b/b/b/b/b/b/b/b/b/b/b/b/");
+  EXPECT_EQ(load("c.dat"), "c/");  // the context serves again
+  EXPECT_GE(KwContextSpace(context_), sizeof(KwContext));
+  EXPECT_EQ(load("missing.dat"), "null");
+}
+
+TEST_F(KwLoader, BaseComesFirstAndIsNotLoadedTwice) {
+  image("a.dat", "[#A]\na\n");
+  image("b.dat", "[#B]\nb\n");
+  EXPECT_EQ(load("b.dat\nA.DAT\na.dat\n", path("a.dat").c_str()), "a/b/");
+  EXPECT_EQ(load("b.dat\na.dat\n", "*a.dat"), "b/");
+  EXPECT_EQ(load("b.dat\na.dat\n", "*"), "null");
+}
+
+TEST_F(KwLoader, PatchesApplyOrNothingLoads) {
+  image("a.dat", "[#A]\na\n");
+  image("again.dat", "[#a]\nother\n");
+  image("patch.dat", "[patch #A]\n++z\n");
+  image("bad.dat", "[patch #A]\n-missing\n");
+  EXPECT_EQ(load("a.dat\npatch.dat\n"), "a/z/");
+  EXPECT_EQ(load("patch.dat\na.dat\n"), "null");
+  EXPECT_EQ(load("a.dat\nagain.dat\n"), "null");
+  EXPECT_EQ(load("a.dat\nbad.dat\n"), "null");
+}
+
+TEST_F(KwLoader, SingleImage) {
+  image("a.dat", "[#A]\naaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaa\n",
+        true);
+  EXPECT_EQ(texts(KwLoadKeywords(&out_, path("a.dat").c_str(), nullptr)).size(), 80u);
+  EXPECT_EQ(KwLoadKeywords(&out_, path("b.dat").c_str(), nullptr), nullptr);
+  EXPECT_EQ(KwLoadKeywords(&out_, nullptr, nullptr), nullptr);
+  EXPECT_EQ(KwLoadKeywords(nullptr, path("a.dat").c_str(), nullptr), nullptr);
+  KwReleaseContext(context_);
+  EXPECT_EQ(context_, nullptr);
+}
+
+}  // namespace

@@ -1,0 +1,63 @@
+#include "dictionary/kwsource.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+// The reports on a source text, one a line; warnings begin with "?".
+std::string reports(const char* text) {
+  KwSource source;
+  source.addText(toBlock(text), "t");
+  BLOCK image;
+  source.compile(image);
+  std::string all;
+  bool error = false;
+  for (const KwReport& r : source.reports()) {
+    all += (r.error ? "" : "?") + r.place + ": " + r.text + "\n";
+    error |= r.error;
+  }
+  EXPECT_EQ(source.failed(), error);
+  return all;
+}
+
+TEST(KwSource, ReportsFaultsWithTheirPlace) {
+  const struct {
+    const char *text, *reports;
+  } cases[] = {
+      {"[#A]\na\n[B]\n<5>b\n[patch #A]\n+b\n[patch #A]\n-a\n", ""},
+      {"a\n[#A]\n", "t:1: line outside of a section\n"},
+      {"[#A\na\n", "t:1: not a section's name\n"},
+      {"[#A]\na\n\n[^a]\nb\n", "t:4: section ^a is also in t:1\n"},
+      {"[A]\n<5O>a\n", "?t:2: score not read, it stays in the text\n"},
+      {"[%A]\n1\n300\n", "t:3: malformed bytes\n"},
+      {"[#A]\n[patch #A]\nb\n", "t:3: a patch line begins with +, ++, -, -- or =\n"},
+      {"[patch #A]\n", "t:1: patch section without lines\n"},
+      {"[A]\n$ifdef X\n", "t: missing $endif\n"},
+      {"[A]\n$include no.txt\na\n", "t:2: can't read no.txt\n"},
+      {"[A]\n$foo\n", "t:2: unknown directive $foo\n"},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.text);
+    EXPECT_EQ(reports(c.text), c.reports);
+  }
+}
+
+TEST(KwSource, JoinsSourcesAndPutsPatchesLast) {
+  KwSource source;
+  source.addText(toBlock("$set High=70\n[patch #B]\n++b\n[%A]\n1\n300\n2\n"), "one");
+  source.addText(toBlock("\n[#B]\n<High>x\n"), "two");
+  BLOCK bytes;
+  source.compile(bytes);
+  const TQKFILE* image = setupKeywords(bytes);
+  ASSERT_TRUE(image);
+  ASSERT_EQ(image->sectionCount, 3u);
+  EXPECT_EQ(image->sections()[2].flags, kwPatch);
+  EXPECT_EQ(source.placeOfSection(2), "one:2");
+  ASSERT_EQ(image->lineCount, 4u);
+  EXPECT_EQ(image->lines()[2].score, 70);
+  EXPECT_EQ(source.placeOfLine(1), "one:7");
+  EXPECT_EQ(source.placeOfLine(2), "two:3");
+  EXPECT_EQ(source.placeOfLine(3), "one:3");
+}
+
+}  // namespace
