@@ -7,6 +7,8 @@
 #include <cstdint>
 #include <memory>
 
+#include "ostrel_export.h"
+
 enum zb_reg_errcode_t : int32_t {
   ZB_REG_OK = 0,  // compiled; matched
   ZB_REG_NOMATCH = 1,
@@ -54,7 +56,7 @@ struct zb_regex {
   std::unique_ptr<zb_regex_element> root;  // after a failed compilation what was read of the pattern
 };
 
-#define ZB_REGEX_API extern "C" __attribute__((visibility("default")))
+#define ZB_REGEX_API extern "C" OSTREL_EXPORT
 
 ZB_REGEX_API zb_regex* zb_regalloc();
 

@@ -1,0 +1,24 @@
+#!/usr/bin/env bash
+# Fails when the library given exports a symbol whose declaration isn't marked OSTREL_EXPORT, or when a
+# header in include/ doesn't serve C.
+set -euo pipefail
+failed=0
+
+# Every word of the marked declarations: the line of the mark and, where it is long, the next one.
+# A macro may hold the mark.
+sources() { grep -rh --include='*.h' --include='*.cpp' --exclude-dir='build*' "$@" .; }
+marks=$(sources -oP '#define \K\w+(?=.*OSTREL_EXPORT)' | sed 's/^/|/' | tr -d '\n')
+marked=$(sources -wA1 -E "OSTREL_EXPORT$marks" | grep -oE '\w+' | sort -u)
+while read -r symbol; do
+  # Of "Class::function(type)" or "typeinfo for Class" any name may bear the mark.
+  names=$(sed -E 's/^.* for //; s/\(.*//' <<<"$symbol" | grep -oE '\w+')
+  if ! grep -qxFf <(echo "$names") <<<"$marked"; then
+    echo "exported without OSTREL_EXPORT: $symbol"
+    failed=1
+  fi
+done < <(nm -DC --defined-only "$1" | cut -d' ' -f3-)
+
+for header in include/*.h; do
+  cc -x c -std=c99 -Wall -Werror -fsyntax-only "$header" || failed=1
+done
+exit $failed
