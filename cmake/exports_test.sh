@@ -5,10 +5,8 @@ set -euo pipefail
 failed=0
 
 # Every word of the marked declarations: the line of the mark and, where it is long, the next one.
-# A macro may hold the mark.
-sources() { grep -rh --include='*.h' --include='*.cpp' --exclude-dir='build*' "$@" .; }
-marks=$(sources -oP '#define \K\w+(?=.*OSTREL_EXPORT)' | sed 's/^/|/' | tr -d '\n')
-marked=$(sources -wA1 -E "OSTREL_EXPORT$marks" | grep -oE '\w+' | sort -u)
+marked=$(grep -rhwA1 --include='*.h' --include='*.cpp' --exclude-dir='build*' OSTREL_EXPORT . |
+  grep -oE '\w+' | sort -u)
 while read -r symbol; do
   # Of "Class::function(type)" or "typeinfo for Class" any name may bear the mark.
   names=$(sed -E 's/^.* for //; s/\(.*//' <<<"$symbol" | grep -oE '\w+')

@@ -18,6 +18,7 @@
 #include "core/strvect.h"
 #include "core/tblockvect.h"
 #include "dictionary/tqxdico.h"
+#include "ostrel_export.h"
 
 inline constexpr uint32_t hcfNotEmpty = 0x1;  // visible text was met
 inline constexpr uint32_t hcfAnchor = 0x2;    // an anchor is open
@@ -147,5 +148,5 @@ struct THTMLCONTEXT {
 
 // Interprets a body in the internal form, in a buffer that is rewritten and must last as long as the context
 // is read. Returns the length of the visible text. Without a named charset that of META elements is used.
-__attribute__((visibility("default"))) uint32_t QxHtmlParse(TBLOCK html, THTMLCONTEXT& context, TQXDICO* dico,
-                                                            const TCharset* charset);
+OSTREL_EXPORT uint32_t QxHtmlParse(TBLOCK html, THTMLCONTEXT& context, TQXDICO* dico,
+                                   const TCharset* charset);

@@ -5,6 +5,7 @@
 #include "core/strvect.h"
 #include "core/tblockvect.h"
 #include "dictionary/tqxdico.h"
+#include "ostrel_export.h"
 
 struct TTEXTCONTEXT {
   bool beginsWithTag = false;  // a text began with a known HTML tag
@@ -24,5 +25,4 @@ struct TTEXTCONTEXT {
 
 // Collects the URLs of a text and rewrites it in place (inline images become "!%IMG%!", data "!%DATA%!");
 // returns its new length.
-__attribute__((visibility("default"))) uint32_t QxTextParse(TBLOCK text, TTEXTCONTEXT& context,
-                                                            TQXDICO* dico);
+OSTREL_EXPORT uint32_t QxTextParse(TBLOCK text, TTEXTCONTEXT& context, TQXDICO* dico);

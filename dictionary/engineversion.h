@@ -1,4 +1,6 @@
 // The engine's version, as hosts read it.
 #pragma once
 
-extern "C" __attribute__((visibility("default"))) const char* const ostrel_engine_version;
+#include "ostrel_export.h"
+
+extern "C" OSTREL_EXPORT const char* const ostrel_engine_version;

@@ -11,15 +11,15 @@
  *   ...
  *   QxReleaseSpeedupContext(context);
  *
- * The engine keeps no pointer into the record after a call. All texts that it writes end in NUL and are cut to
- * the size of their buffer. */
+ * The engine keeps no pointer into the record after a call. All texts that it writes end in NUL and are cut
+ * to the size of their buffer. */
 #ifndef OSTREL_H
 #define OSTREL_H
 
 #include <stddef.h>
 #include <stdint.h>
 
-#define OSTREL_API __attribute__((visibility("default")))
+#include "ostrel_export.h"
 
 #ifdef __cplusplus
 extern "C" {
@@ -41,7 +41,7 @@ enum {
   QX_COMMUNITY = 13,
   QX_TRANSACTIONAL = 14,
 
-  QX_ERROR = -1,         /* no usable record, message or dictionary */
+  QX_ERROR = -1,          /* no usable record, message or dictionary */
   QX_ERROR_KEYWORDS = -2, /* keywordFile can't be loaded */
   QX_ERROR_FILE = -3      /* messageFile can't be read */
 };
@@ -88,9 +88,9 @@ typedef struct QXSCANPARAMS {
   const char* firstList; /* addresses with scores, a line each */
   uint32_t secondListLength;
   const char* secondList;
-  const char* keywordFile; /* a compiled dictionary for this scan alone */
-  char* header;            /* out: the header, rewritten with the verdict */
-  int32_t headerSize;      /* in and out: receives the size that was needed */
+  const char* keywordFile;          /* a compiled dictionary for this scan alone */
+  char* header;                     /* out: the header, rewritten with the verdict */
+  int32_t headerSize;               /* in and out: receives the size that was needed */
   const QXUSERSETUP* userSetup;     /* null for the defaults */
   const QXGLOBALSETUP* globalSetup; /* likewise */
   int32_t headerBlockLength;        /* out: length of the message's own header */
@@ -117,31 +117,31 @@ typedef struct QXSCANPARAMS {
 
 /* The directory holds patch lists, the text configuration lines; both may be null. An update replaces what a
  * context holds (null makes a new one) and must not overlap with scans that use it. */
-OSTREL_API RO_CONTEXT* QxCreateSpeedupContext(void);
-OSTREL_API RO_CONTEXT* QxCreateSpeedupContextWith(const char* directory);
-OSTREL_API RO_CONTEXT* QxCreateSpeedupContextWithConfig(const char* directory, const char* config);
-OSTREL_API RO_CONTEXT* QxUpdateSpeedupContextWithConfig(RO_CONTEXT* context, const char* directory,
-                                                        const char* config);
-OSTREL_API void QxReleaseSpeedupContext(RO_CONTEXT* context);
+OSTREL_EXPORT RO_CONTEXT* QxCreateSpeedupContext(void);
+OSTREL_EXPORT RO_CONTEXT* QxCreateSpeedupContextWith(const char* directory);
+OSTREL_EXPORT RO_CONTEXT* QxCreateSpeedupContextWithConfig(const char* directory, const char* config);
+OSTREL_EXPORT RO_CONTEXT* QxUpdateSpeedupContextWithConfig(RO_CONTEXT* context, const char* directory,
+                                                           const char* config);
+OSTREL_EXPORT void QxReleaseSpeedupContext(RO_CONTEXT* context);
 /* Writes "dictionary_version = " and "context_memory = " lines. */
-OSTREL_API void QxContextStatus(RO_CONTEXT* context, char* buffer, uint32_t size);
+OSTREL_EXPORT void QxContextStatus(RO_CONTEXT* context, char* buffer, uint32_t size);
 
-OSTREL_API TQXMSG* QxCreateMessageContext(void);
-OSTREL_API void QxReleaseMessageContext(TQXMSG* message);
+OSTREL_EXPORT TQXMSG* QxCreateMessageContext(void);
+OSTREL_EXPORT void QxReleaseMessageContext(TQXMSG* message);
 
 /* Scan one message: the status, or an error below 0. */
-OSTREL_API int QxScanMessage(QXSCANPARAMS* scan);
-OSTREL_API int QxScanMessageWithContext(QXSCANPARAMS* scan, RO_CONTEXT* context);
-OSTREL_API int QxScanMessageWithContexts(QXSCANPARAMS* scan, RO_CONTEXT* context, TQXMSG* message);
+OSTREL_EXPORT int QxScanMessage(QXSCANPARAMS* scan);
+OSTREL_EXPORT int QxScanMessageWithContext(QXSCANPARAMS* scan, RO_CONTEXT* context);
+OSTREL_EXPORT int QxScanMessageWithContexts(QXSCANPARAMS* scan, RO_CONTEXT* context, TQXMSG* message);
 
 /* Scans without any context; slower. */
-OSTREL_API int qxStandaloneScan(const char* message, uint32_t length, const char* mailbox,
-                                const char* secondList, const char* firstList, int* score);
-OSTREL_API int qxStandaloneScanWithCause(const char* message, uint32_t length, const char* unused,
-                                         const char* secondList, const char* firstList, int* score,
-                                         char* cause, uint32_t causeSize);
-OSTREL_API int OstrelNotes(const char* message, uint32_t length, const char* mailbox, const char* secondList,
-                           const char* firstList); /* the score */
+OSTREL_EXPORT int qxStandaloneScan(const char* message, uint32_t length, const char* mailbox,
+                                   const char* secondList, const char* firstList, int* score);
+OSTREL_EXPORT int qxStandaloneScanWithCause(const char* message, uint32_t length, const char* unused,
+                                            const char* secondList, const char* firstList, int* score,
+                                            char* cause, uint32_t causeSize);
+OSTREL_EXPORT int OstrelNotes(const char* message, uint32_t length, const char* mailbox,
+                              const char* secondList, const char* firstList); /* the score */
 
 #ifdef __cplusplus
 }

@@ -56,24 +56,24 @@ struct zb_regex {
   std::unique_ptr<zb_regex_element> root;  // after a failed compilation what was read of the pattern
 };
 
-#define ZB_REGEX_API extern "C" OSTREL_EXPORT
-
-ZB_REGEX_API zb_regex* zb_regalloc();
+extern "C" OSTREL_EXPORT zb_regex* zb_regalloc();
 
 // Discards any earlier compilation. After a failure `re` only serves zb_regerror.
-ZB_REGEX_API zb_reg_errcode_t zb_regcomp(zb_regex* re, const char* pattern, int cflags);
-ZB_REGEX_API zb_reg_errcode_t zb_regcomp_len(zb_regex* re, const char* pattern, int cflags, uint32_t len);
+extern "C" OSTREL_EXPORT zb_reg_errcode_t zb_regcomp(zb_regex* re, const char* pattern, int cflags);
+extern "C" OSTREL_EXPORT zb_reg_errcode_t zb_regcomp_len(zb_regex* re, const char* pattern, int cflags,
+                                                         uint32_t len);
 
 // Answers ZB_REG_OK, ZB_REG_NOMATCH, ZB_REG_ABANDONED or ZB_REG_MEMORY. Only a match writes to `pmatch`: the
 // first min(nmatch, group_count) pairs. `eflags` is ignored.
-ZB_REGEX_API zb_reg_errcode_t zb_regexec(const zb_regex* re, const char* text, uint32_t nmatch,
-                                         zb_regmatch_t* pmatch, int eflags);
-ZB_REGEX_API zb_reg_errcode_t zb_regexec_len(const zb_regex* re, const char* text, uint32_t nmatch,
-                                             zb_regmatch_t* pmatch, int eflags, uint32_t len);
+extern "C" OSTREL_EXPORT zb_reg_errcode_t zb_regexec(const zb_regex* re, const char* text, uint32_t nmatch,
+                                                     zb_regmatch_t* pmatch, int eflags);
+extern "C" OSTREL_EXPORT zb_reg_errcode_t zb_regexec_len(const zb_regex* re, const char* text,
+                                                         uint32_t nmatch, zb_regmatch_t* pmatch, int eflags,
+                                                         uint32_t len);
 
 // Writes the message of `errcode` and, when `re` is not null, the pattern as the engine reads it.
 // `buf` holds `size` + 1 bytes.
-ZB_REGEX_API zb_reg_errcode_t zb_regerror(zb_reg_errcode_t errcode, const zb_regex* re, char* buf,
-                                          uint32_t size);
+extern "C" OSTREL_EXPORT zb_reg_errcode_t zb_regerror(zb_reg_errcode_t errcode, const zb_regex* re, char* buf,
+                                                      uint32_t size);
 
-ZB_REGEX_API void zb_regfree(zb_regex* re);  // null is fine
+extern "C" OSTREL_EXPORT void zb_regfree(zb_regex* re);  // null is fine
