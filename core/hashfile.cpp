@@ -16,7 +16,7 @@ bool HASHFILE::newKey(TBLOCK key, int32_t& idx) {
   idx = -1;
   if (key.empty()) return false;
   const uint32_t h = hash(key);
-  const int32_t found = count_ ? probe(key, h) : -1;
+  const int32_t found = count() ? probe(key, h) : -1;
   if (found >= 0) {
     idx = found;
     if (!(flags & duplicates)) return false;
@@ -59,7 +59,7 @@ bool HASHFILE::insertData(TBLOCK key, uintptr_t& data) {
 }
 
 void HASHFILE::setRecSize(int32_t n) {
-  if (!count_) recSize_ = n;
+  if (!count()) recSize_ = n;
 }
 
 void HASHFILE::clear() {

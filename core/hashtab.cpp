@@ -1,9 +1,12 @@
 #include "core/hashtab.h"
 
 #include <algorithm>
+#include <bit>
 #include <cfloat>
 #include <limits>
 #include <stdexcept>
+
+#include "core/secrethash.h"
 
 // Wider intermediate results would put keys into other slots.
 static_assert(FLT_EVAL_METHOD == 0);
@@ -50,23 +53,49 @@ uint32_t HASHTAB::home(uint32_t hash) const {
 }
 
 int32_t HASHTAB::probe(TBLOCK key, uint32_t hash) const {
-  const uint32_t size = slots_.size();
-  // Deleted slots may have used up the empty ones: one round is enough.
-  for (uint32_t n = size, i = home(hash); n; --n, i = i + 1 == size ? 0 : i + 1) {
+  uint32_t i = home(hash);
+  for (uint32_t n = std::min<uint32_t>(slots_.size(), kNear); n; --n, i = after(i)) {
     const HASHKEY& slot = slots_[i];
-    if (slot.index == HASHKEY::kEmpty) break;
+    if (slot.index == HASHKEY::kEmpty) return -1;
     if (slot.index >= 0 && slot.hash == hash && compareKeys(key, &slot)) return slot.index;
   }
-  return -1;
+  if (far_.empty()) return -1;
+  // i is the first slot not tried; of equal keys the one nearest behind it counts.
+  int32_t nearest = -1;
+  const auto distance = [&](int32_t idx) {
+    return idx - i + (static_cast<uint32_t>(idx) < i ? slots_.size() : 0);
+  };
+  const auto [first, last] = far_.equal_range(secretHash(key, fold()));
+  for (auto it = first; it != last; ++it)
+    if (compareKeys(key, &slots_[it->second]) && (nearest < 0 || distance(it->second) < distance(nearest)))
+      nearest = it->second;
+  return nearest;
+}
+
+uint32_t HASHTAB::nextFree(uint32_t i) const {
+  size_t word = i / 64;
+  uint64_t used = used_[word] | ((uint64_t{1} << i % 64) - 1);
+  while (!~used) {
+    word = word + 1 == used_.size() ? 0 : word + 1;
+    used = used_[word];
+  }
+  return static_cast<uint32_t>(word * 64 + std::countr_one(used));
+}
+
+void HASHTAB::freeAll() {
+  far_.clear();
+  std::ranges::fill(used_, 0);
+  if (const size_t rest = slots_.size() % 64) used_.back() = ~uint64_t{0} << rest;  // bits without a slot
+  count_ = 0;
 }
 
 int32_t HASHTAB::place(TBLOCK key, uint32_t hash, uintptr_t data) {
   if (count_ >= capacity_) grow();
-  const uint32_t size = slots_.size();
-  if (static_cast<uint32_t>(count_) == size) return -1;
-  uint32_t i = home(hash);
-  while (slots_[i].index >= 0) i = i + 1 == size ? 0 : i + 1;
+  if (static_cast<size_t>(count_) == slots_.size()) return -1;
+  const uint32_t start = home(hash), i = nextFree(start);
+  if ((i < start ? i + slots_.size() : i) - start >= kNear) far_.emplace(secretHash(key, fold()), i);
   slots_[i] = {static_cast<int32_t>(i), hash, key, data};
+  used_[i / 64] |= uint64_t{1} << i % 64;
   ++count_;
   longestKey_ = std::max(longestKey_, key.len);
   return slots_[i].index;
@@ -173,12 +202,13 @@ bool HASHTAB::setCapacity(int32_t n) {
   std::vector<HASHKEY> old;
   try {
     old.resize(size);
+    used_.resize((size + 63) / 64);
   } catch (const std::exception&) {  // the table goes on as it is
     return false;
   }
   old.swap(slots_);
   capacity_ = n;
-  count_ = 0;
+  freeAll();
   for (const HASHKEY& slot : old)
     if (slot.index >= 0) place(slot.key, slot.hash, slot.data);
   return true;
@@ -193,13 +223,19 @@ void HASHTAB::clearKey(HASHKEY* slot) {
 void HASHTAB::clear() {
   if (flags & readOnly) return;
   if (count_) std::ranges::fill(slots_, HASHKEY{});
-  count_ = 0;
+  freeAll();
   longestKey_ = 0;
   flags = 0;
 }
 
 void HASHTAB::deleteEntry(int32_t idx) {
   if (!getKey(idx) || slots_[idx].index < 0 || flags & readOnly) return;
+  if (!far_.empty()) {
+    const auto [begin, end] = far_.equal_range(secretHash(slots_[idx].key, fold()));
+    const auto it = std::find_if(begin, end, [=](const auto& entry) { return entry.second == idx; });
+    if (it != end) far_.erase(it);
+  }
+  used_[idx / 64] &= ~(uint64_t{1} << idx % 64);
   slots_[idx].index = HASHKEY::kDeleted;
   clearKey(&slots_[idx]);
   --count_;

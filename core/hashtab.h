@@ -4,6 +4,7 @@
 #pragma once
 
 #include <cstdint>
+#include <unordered_map>
 #include <vector>
 
 #include "core/tblock.h"
@@ -60,12 +61,23 @@ class HASHTAB {
  protected:
   const CharTable<uint8_t>& fold() const;
   uint32_t hash(TBLOCK key) const;
-  uint32_t home(uint32_t hash) const;              // the slot where its probing starts
   int32_t probe(TBLOCK key, uint32_t hash) const;  // findKey with the hash known
   // Fills the first free slot for a key that isn't there; -1 when the table is full and can't grow.
   int32_t place(TBLOCK key, uint32_t hash, uintptr_t data);
 
   std::vector<HASHKEY> slots_;
+
+ private:
+  // Whoever knows the hash can crowd his keys into one part of the table. So keys that would stand kNear
+  // slots or more behind their home slot get an index of their own, and free slots are found by a bit map.
+  static constexpr uint32_t kNear = 128;
+  uint32_t home(uint32_t hash) const;
+  uint32_t after(uint32_t i) const { return i + 1 == slots_.size() ? 0 : i + 1; }
+  uint32_t nextFree(uint32_t i) const;
+  void freeAll();
+
+  std::unordered_multimap<uint32_t, int32_t> far_;  // secret hash of the key, slot
+  std::vector<uint64_t> used_;                      // a bit for each slot, set when occupied
   int32_t capacity_ = 0;
   int32_t count_ = 0;
   uint32_t longestKey_ = 0;  // no key is longer

@@ -141,6 +141,37 @@ TEST(HashTab, SearchesEndWhenNoSlotWasEverLeftEmpty) {
   EXPECT_GE(table.findKey(toBlock("there")), 0);
 }
 
+// Keys made to collide stand one behind the other, and yet each is found at once.
+TEST(HashTab, CopesWithCollidingKeys) {
+  std::vector<std::string> keys(1 << 15);
+  for (size_t i = 0; i < keys.size(); ++i)
+    for (int bit = 0; bit < 15; ++bit) keys[i] += i >> bit & 1 ? "a\xC4" : "bA";  // equal hashes
+  HASHTAB table;
+  table.setCapacity(40000);
+  const int32_t slots = 50001;
+  int32_t home, idx;
+  ASSERT_TRUE(table.insertKey(toBlock(keys[0]), 0, home));
+  for (size_t i = 1; i < keys.size(); ++i) {
+    ASSERT_TRUE(table.insertKey(toBlock(keys[i]), i, idx));
+    ASSERT_EQ(idx, static_cast<int32_t>((home + i) % slots));
+  }
+  EXPECT_FALSE(table.insertKey(toBlock(keys[20000]), 0, idx));
+  EXPECT_EQ(table.getData(idx), 20000u);
+
+  table.deleteEntry((home + 10000) % slots);
+  EXPECT_EQ(table.findKey(toBlock(keys[10000])), -1);
+  EXPECT_EQ(table.findKey(toBlock(keys[30000])), (home + 30000) % slots);
+  table.flags = HASHTAB::duplicates;
+  EXPECT_TRUE(table.insertKey(toBlock(keys[30000]), 0, idx));
+  EXPECT_EQ(idx, (home + 10000) % slots);
+  EXPECT_EQ(table.findKey(toBlock(keys[30000])), idx);  // the first of the two
+
+  table.clear();
+  EXPECT_EQ(table.findKey(toBlock(keys[30000])), -1);
+  EXPECT_TRUE(table.insertKey(toBlock(keys[1]), 0, idx));
+  EXPECT_EQ(idx, home);
+}
+
 TEST(HashTab, KeepsItsKeysWhenItCannotGrow) {
   HASHTAB table;
   table.insert(toBlock("a"), 1);

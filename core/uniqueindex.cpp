@@ -1,24 +1,8 @@
 #include "core/uniqueindex.h"
 
 #include <bit>
-#include <random>
 
-namespace {
-
-// A polynomial modulo 2^31 - 1 over the text, at a point that nobody outside this process knows: whoever
-// wrote the texts can't make them collide.
-uint32_t secretHash(TBLOCK b, const CharTable<uint8_t>& fold) {
-  constexpr uint64_t prime = 0x7FFFFFFF;
-  static const uint64_t point = 256 + std::random_device{}() % (prime - 256);
-  uint64_t h = 1;
-  for (uint8_t c : b) {
-    h = h * point + fold[c];
-    h = (h & prime) + (h >> 31);  // below 2^33, so the next round doesn't overflow
-  }
-  return static_cast<uint32_t>(h % prime);
-}
-
-}  // namespace
+#include "core/secrethash.h"
 
 int64_t UniqueIndex::find(TBLOCK key, bool exact, uint32_t count, const Entry& entry) {
   if (!key.ptr) return -1;
