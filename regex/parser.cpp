@@ -194,11 +194,11 @@ ElementPtr Parser::atom(bool& case_sensitive) {
   if (at_end()) return nullptr;
   switch (pattern_[pos_]) {
     case '^':
-      ++pos_;
-      return make_element(zb_reg_type::start_line);
-    case '$':
-      ++pos_;
-      return make_element(zb_reg_type::end_line);
+    case '$': {
+      auto element = make_element(pattern_[pos_++] == '^' ? zb_reg_type::start_line : zb_reg_type::end_line);
+      element->weight = 0.0f;
+      return element;
+    }
     case '.': {
       ++pos_;
       auto element = make_element(zb_reg_type::any_character);
