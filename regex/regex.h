@@ -33,6 +33,8 @@ class REGEX {
 
   // False when the pattern doesn't compile; getError tells why.
   bool set(TBLOCK pattern, const REGEXPOOL* pool, bool noSubmatch = false);
+  // The same, but what the pool lacks is compiled into it, for all who need the pattern later.
+  bool share(TBLOCK pattern, REGEXPOOL& pool, bool noSubmatch = false);
   void clear();
   TBLOCK pattern() const { return pattern_; }
 
@@ -49,16 +51,20 @@ class REGEX {
   struct Free {
     void operator()(zb_regex* re) const { zb_regfree(re); }
   };
+  zb_reg_errcode_t search(TBLOCK text, uint32_t count, zb_regmatch_t* pairs) const;
+
   TBLOCK pattern_;
-  const zb_regex* compiled_ = nullptr;  // own_ or the pool's
-  std::unique_ptr<zb_regex, Free> own_;
+  const zb_regex* pooled_ = nullptr;     // the pool's,
+  std::unique_ptr<zb_regex, Free> own_;  // or this one; kept after an error for its message
   zb_reg_errcode_t error_ = ZB_REG_OK;
 };
 
-// 0, 1 or 2 as REGEX::match. `re`, when given, must hold the pattern.
+// 0, 1 or 2 as REGEX::match, but "." matches every text that isn't empty, line ends too. `re`, when given,
+// must hold the pattern.
 int BlockMatchRegex(TBLOCK text, TBLOCK pattern, const REGEXPOOL* pool, const REGEX* re = nullptr);
 int BlockMatchRegex(TBLOCK text, const char* pattern, const REGEXPOOL* pool);
 
-// `out` receives the text with every match replaced.
+// `out` receives the text with every match replaced, and NUL bytes by 0xA7. Each search starts afresh behind
+// the match before, so "^" matches there.
 void ReplaceRegex(const REGEX& re, TBLOCK text, TBLOCK replacement, STR& out);
 void ReplaceRegex(TBLOCK pattern, TBLOCK text, TBLOCK replacement, STR& out, const REGEXPOOL* pool);
