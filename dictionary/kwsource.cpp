@@ -2,6 +2,20 @@
 
 #include <algorithm>
 
+namespace {
+
+std::string folded(TBLOCK text) {
+  std::string out(text.view());
+  for (char& c : out) c = static_cast<char>(TBLOCK::LowerConvTable[static_cast<uint8_t>(c)]);
+  return out;
+}
+
+bool isAscii(TBLOCK text) {
+  return std::all_of(text.begin(), text.end(), [](uint8_t c) { return c < 0x80; });
+}
+
+}  // namespace
+
 void KwSource::addFile(const char* path) {
   starts_.push_back(preprocessor_.places().size());
   preprocessor_.Process(path, text_, values_);
@@ -44,6 +58,7 @@ std::vector<KwSource::Section> KwSource::split(const TBLOCKVECT& lines) {
     for (; start != starts_.end() && *start <= i; ++start) inside = false;
     const TBLOCK line = lines[i];
     const Place where = preprocessor_.places()[i];
+    if (!isAscii(line)) report(where, "not ASCII: only Windows-1252 would be understood", false);
     if (line.front() == '[') {
       inside = true;
       TBLOCK name = line.back() == ']' ? TBLOCK{line.len - 2, line.ptr + 1}.trimmed() : TBLOCK{};
@@ -64,7 +79,7 @@ void KwSource::compileSection(const Section& section, TKwObj& image) {
   if (section.patch && !section.lines.count()) return report(section.place, "patch section without lines");
   const uint32_t before = image.lineCount();
   image.AddSection(section.name, section.lines, section.patch);
-  sectionPlaces_.push_back(section.place);
+  names_.push_back(folded(NameWithoutKind(section.name)));
 
   std::vector<bool> dropped(section.places.size());
   for (const TKwObj::Remark& remark : image.remarks()) {
@@ -85,6 +100,18 @@ void KwSource::compileSection(const Section& section, TKwObj& image) {
   if (image.lineCount() == before) return;  // sorted digests have no lines
   for (size_t i = 0; i < section.places.size(); ++i)
     if (!dropped[i]) linePlaces_.push_back(section.places[i]);
+}
+
+bool KwSource::hasSectionOrGroup(TBLOCK name) const {
+  if (!name.empty() && name.front() == '+') name.advance(1);
+  const std::string wanted = folded(name);
+  return std::any_of(names_.begin(), names_.end(), [&](const std::string& section) {
+    // Sub-groups stand behind their group's name and a backslash.
+    const size_t at = section.find_last_of('\\') + 1;
+    return section == wanted ||
+           (section.compare(at, wanted.size(), wanted) == 0 &&
+            (section.size() == at + wanted.size() || section[at + wanted.size()] == '-'));
+  });
 }
 
 bool KwSource::failed() const {

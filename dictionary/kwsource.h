@@ -28,9 +28,10 @@ class KwSource {
   const std::vector<KwReport>& reports() const { return reports_; }
   bool failed() const;
 
-  // Where things of the compiled image were written, by index of their tables.
-  std::string placeOfSection(uint32_t section) const { return place(sectionPlaces_[section]); }
+  // Where a line of the compiled image was written, by its index.
   std::string placeOfLine(uint32_t line) const { return place(linePlaces_[line]); }
+  // Whether a line of a "&" section names something: a section, or a group with sections like "Name-Words".
+  bool hasSectionOrGroup(TBLOCK name) const;
 
  private:
   using Place = TPreProcessor::Place;
@@ -50,6 +51,7 @@ class KwSource {
   BLOCK text_{0, 1 << 20};
   TKwObj::Values values_;
   std::vector<size_t> starts_;  // first line of each source
-  std::vector<Place> sectionPlaces_, linePlaces_;
+  std::vector<Place> linePlaces_;
+  std::vector<std::string> names_;  // of the sections, without their kinds, in lower case
   std::vector<KwReport> reports_;
 };

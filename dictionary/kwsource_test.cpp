@@ -29,6 +29,7 @@ TEST(KwSource, ReportsFaultsWithTheirPlace) {
       {"[#A\na\n", "t:1: not a section's name\n"},
       {"[#A]\na\n\n[^a]\nb\n", "t:4: section ^a is also in t:1\n"},
       {"[A]\n<5O>a\n", "?t:2: score not read, it stays in the text\n"},
+      {"[#A]\n\xE9t\xE9\n", "?t:2: not ASCII: only Windows-1252 would be understood\n"},
       {"[%A]\n1\n300\n", "t:3: malformed bytes\n"},
       {"[#A]\n[patch #A]\nb\n", "t:3: a patch line begins with +, ++, -, -- or =\n"},
       {"[patch #A]\n", "t:1: patch section without lines\n"},
@@ -52,7 +53,6 @@ TEST(KwSource, JoinsSourcesAndPutsPatchesLast) {
   ASSERT_TRUE(image);
   ASSERT_EQ(image->sectionCount, 3u);
   EXPECT_EQ(image->sections()[2].flags, kwPatch);
-  EXPECT_EQ(source.placeOfSection(2), "one:2");
   ASSERT_EQ(image->lineCount, 4u);
   EXPECT_EQ(image->lines()[2].score, 70);
   EXPECT_EQ(source.placeOfLine(1), "one:7");

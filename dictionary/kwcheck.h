@@ -1,0 +1,10 @@
+// What can be wrong in a compiled dictionary although its text is well formed.
+#pragma once
+
+#include <vector>
+
+#include "dictionary/kwsource.h"
+
+// Reports rules that don't parse, patterns that don't compile, lines without the name they need and sections
+// that don't exist. `image` is what `source` was compiled to.
+void checkKeywords(const KwSource& source, const BLOCK& image, std::vector<KwReport>& reports);
