@@ -497,9 +497,13 @@ Code Search::backtrack_repeated(const Element& e, uint32_t& pos, bool undo_only)
   return held(n);
 }
 
-// What follows the pivot's run of n bytes fits nowhere inside it: the places inside can be left out.
+// What follows the pivot fits nowhere in its run, which now has n bytes: leaves out the places inside, but
+// for those from which a run that its maximum cut short could reach further.
 void Search::skip_run(const Element& e, uint32_t end, uint32_t n) {
-  if (n < e.max) {
+  uint32_t longest = n;
+  for (uint32_t p = end; longest < e.max && p < len_ && e.starts.has(text_[p]); ++p) ++longest;
+  if (!spend(longest - n)) return;
+  if (longest < e.max) {
     pivot_pos_ = end - 1;
   } else if (re_.pivot_index == 0) {
     pivot_pos_ = end - std::max(e.min, 1u);

@@ -3,6 +3,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cstdlib>
 #include <functional>
 #include <random>
 #include <string>
@@ -11,7 +12,9 @@
 namespace {
 
 struct Node {
-  std::string members;  // an atom's bytes; empty: a group; "^" and "$" are the anchors
+  std::string members;   // an atom's bytes; empty: a group; "^" and "$" are the anchors
+  bool negated = false;  // the atom is written as what it doesn't match
+  int reference = 0;     // back-reference to this group
   std::vector<std::vector<Node>> alternatives;
   int group = 0;  // 0: doesn't capture
   int min = 1, max = 1;
@@ -21,7 +24,8 @@ struct Node {
 // Tries everything in the usual order: leftmost alternative first, greedy or lazy as written.
 class PlainMatcher {
  public:
-  PlainMatcher(const std::string& text, int groups) : text_(text), pairs(groups, {-1, -1}) {}
+  PlainMatcher(const std::string& text, int groups, bool case_sensitive)
+      : text_(text), case_sensitive_(case_sensitive), pairs(groups, {-1, -1}) {}
 
   using Rest = std::function<bool(int)>;
   bool sequence(const std::vector<Node>& nodes, size_t i, int pos, const Rest& rest) {
@@ -41,8 +45,14 @@ class PlainMatcher {
     const int len = static_cast<int>(text_.size());
     if (node.members == "^") return pos == 0 && rest(pos);
     if (node.members == "$") return pos == len && rest(pos);
-    if (!node.members.empty()) {
-      return pos < len && node.members.find(text_[pos]) != std::string::npos && rest(pos + 1);
+    if (!node.members.empty()) return pos < len && matches(node, text_[pos]) && rest(pos + 1);
+    if (node.reference) {
+      const auto [start, end] = pairs[node.reference];
+      if (end == -1 || end - start > len - pos) return false;
+      for (int i = start; i < end; ++i) {
+        if (!same(text_[i], text_[pos + i - start])) return false;
+      }
+      return rest(pos + end - start);
     }
     for (const auto& alternative : node.alternatives) {
       const auto old = pairs[node.group];
@@ -59,7 +69,17 @@ class PlainMatcher {
     return false;
   }
 
+  static char other_case(char c) { return c >= 'A' ? c ^ 0x20 : c; }
+  bool same(char a, char b) const { return a == b || (!case_sensitive_ && other_case(a) == b); }
+  bool matches(const Node& node, char c) const {
+    const bool exact = node.members.find(c) != std::string::npos;
+    if (case_sensitive_) return exact;
+    const bool other = node.members.find(other_case(c)) != std::string::npos;
+    return node.negated ? exact && other : exact || other;
+  }
+
   const std::string& text_;
+  const bool case_sensitive_;
 
  public:
   std::vector<std::pair<int, int>> pairs;
@@ -70,11 +90,13 @@ constexpr char alphabet[] = "abA1- \n";
 struct Atom {
   const char* pattern;
   const char* members;
+  bool negated = false;
 };
-constexpr Atom atoms[] = {
-    {"a", "a"},      {"b", "b"},          {"A", "A"},      {"1", "1"},     {"-", "-"},      {" ", " "},
-    {"a", "a"},      {"b", "b"},          {".", "abA1- "}, {"\\d", "1"},   {"\\w", "abA1"}, {"\\s", " \n"},
-    {"[a-b]", "ab"}, {"[^a]", "bA1- \n"}, {"[A-Z]", "A"},  {"[a1]", "a1"}, {"\\W", "- \n"}};
+constexpr Atom atoms[] = {{"a", "a"},      {"b", "b"},     {"A", "A"},       {"1", "1"},
+                          {"-", "-"},      {" ", " "},     {"a", "a"},       {"b", "b"},
+                          {"\\d", "1"},    {"\\s", " \n"}, {"\\w", "abAB1"}, {"\\W", "- \n", true},
+                          {"[a-b]", "ab"}, {"[a1]", "a1"}, {"[A-Z]", "AB"},  {"[^a]", "bAB1- \n", true},
+                          {".", "abAB1- "}};
 struct Count {
   const char* pattern;
   int min, max;
@@ -113,9 +135,14 @@ class Generator {
         node.alternatives.push_back(sequence(depth - 1, first || repeated, last || repeated, pattern));
       }
       pattern += ')';
+    } else if (groups > 1 && pick(20) == 0) {
+      node.reference = 1 + pick(groups - 1);
+      pattern += '\\' + std::to_string(node.reference);
+      if (first || last) count = nullptr;
     } else {
       const Atom& atom = atoms[pick(std::size(atoms))];
       node.members = atom.members;
+      node.negated = atom.negated;
       pattern += atom.pattern;
     }
     if (count) {
@@ -140,6 +167,8 @@ TEST(Search, AgreesWithPlainMatcher) {
   for (int i = 0; i < patterns && wrong < 20; ++i) {
     std::string pattern;
     generator.groups = 1;
+    const bool case_sensitive = generator.pick(6) != 0;
+    if (!case_sensitive) pattern += "(?i)";
     const bool anchored_start = generator.pick(5) == 0;
     const bool anchored_end = generator.pick(6) == 0;
     if (anchored_start) pattern += '^';
@@ -162,7 +191,7 @@ TEST(Search, AgreesWithPlainMatcher) {
           continue;
         }
         bool expected = false;
-        PlainMatcher plain(text, generator.groups);
+        PlainMatcher plain(text, generator.groups, case_sensitive);
         for (int start = 0; start <= static_cast<int>(text.size()) && !expected; ++start) {
           expected = plain.sequence(nodes, 0, start, [&](int end) {
             plain.pairs[0] = {start, end};
@@ -184,7 +213,7 @@ TEST(Search, AgreesWithPlainMatcher) {
         EXPECT_TRUE(agrees) << show();
         wrong += !agrees;
         if (!agrees || !expected) continue;
-        PlainMatcher exact(text, generator.groups);
+        PlainMatcher exact(text, generator.groups, case_sensitive);
         const bool possible =
             exact.sequence(nodes, 0, pairs[0].start, [&](int end) { return end == pairs[0].end; });
         EXPECT_TRUE(possible) << show();
