@@ -7,6 +7,7 @@
 
 // The first byte above 0x7F, or end.
 inline const uint8_t* skipAscii(const uint8_t* p, const uint8_t* end) {
+  if (p != end && *p > 0x7F) return p;
   for (; end - p >= 8; p += 8) {
     uint64_t word;
     std::memcpy(&word, p, 8);

@@ -92,12 +92,40 @@ constexpr CharsetName kCharsetNames[] = {
     {"euc-cn", csDoubleByte, 4},
 };
 
-// Converts the bytes above ASCII in place.
-template <class Convert>
-void rewriteBytes(TBLOCK text, Convert convert) {
+// Gives internal bytes and counts the look-alikes by script, in registers while a text is converted.
+class ToInternal {
+ public:
+  explicit ToInternal(TCharset& charset) : charset_(charset) {}
+  ToInternal(const ToInternal&) = delete;
+  ~ToInternal() {
+    charset_.zones[Cp1252Zones[CHUNK_GREEK]] += greek_;
+    charset_.zones[Cp1252Zones[CHUNK_CYRILLIC]] += cyrillic_;
+  }
+
+  uint8_t operator()(uint32_t cp) {
+    if (cp < 0x80) return static_cast<uint8_t>(cp);
+    const uint8_t b = kInternalBytes[cp];
+    if (cp >= 0x200 && cp < 0x2000) {
+      const uint8_t script = scriptMarker(cp);
+      greek_ += script == CHUNK_GREEK && b != script;
+      cyrillic_ += script == CHUNK_CYRILLIC && b != script;
+    }
+    return b;
+  }
+
+ private:
+  TCharset& charset_;
+  uint32_t greek_ = 0, cyrillic_ = 0;
+};
+
+// Converts the bytes from `first` (0x80 or above) on in place.
+template <uint32_t toUc(uint8_t, uint16_t)>
+void rewriteBytes(TCharset& charset, TBLOCK text, uint8_t first) {
   if (text.empty()) return;
+  ToInternal toInternal(charset);
   uint8_t* const end = writable(text.end());
-  for (uint8_t* p = writable(text.ptr); (p = writable(skipAscii(p, end))) != end; ++p) *p = convert(*p);
+  for (uint8_t* p = writable(text.ptr); (p = writable(skipAscii(p, end))) != end; ++p)
+    if (*p >= first) *p = toInternal(toUc(*p, charset.index));
 }
 
 // Counts of the ten zones in one word, six bits each.
@@ -153,12 +181,7 @@ void TCharset::setName(TBLOCK charsetName) {
 }
 
 uint8_t TCharset::ucToCp1252(uint32_t cp) {
-  const uint8_t b = kInternalBytes[cp];
-  if (cp >= 0x200 && cp < 0x2000) {
-    const uint8_t script = scriptMarker(cp);
-    if (script != CHUNK && b != script) ++zones[Cp1252Zones[script]];
-  }
-  return b;
+  return ToInternal(*this)(cp);
 }
 
 uint8_t TCharset::wcpToCp1252(uint8_t b) {
@@ -175,17 +198,17 @@ uint8_t TCharset::altToCp1252(uint8_t b) {
 
 void TCharset::blockWcpToCp1252(TBLOCK src, TBLOCK& out) {
   out = src;
-  if (index != 0) rewriteBytes(src, [this](uint8_t b) { return wcpToCp1252(b); });
+  if (index != 0) rewriteBytes<WcpToUc>(*this, src, 0x80);
 }
 
 void TCharset::blockIsoToCp1252(TBLOCK src, TBLOCK& out) {
   out = src;
-  if (index != 1) rewriteBytes(src, [this](uint8_t b) { return isoToCp1252(b); });
+  if (index != 1) rewriteBytes<IsoToUc>(*this, src, 0xA0);
 }
 
 void TCharset::blockAltToCp1252(TBLOCK src, TBLOCK& out) {
   out = src;
-  if (index != 0) rewriteBytes(src, [this](uint8_t b) { return altToCp1252(b); });
+  if (index != 0) rewriteBytes<Koi8ToUc>(*this, src, 0x80);
 }
 
 void TCharset::blockUtfToCp1252(TBLOCK src, TBLOCK& out) {
@@ -199,12 +222,13 @@ void TCharset::blockUtf8ToCp1252(TBLOCK src, TBLOCK& out) {
   // Single-byte text under a wrong name stays as it is.
   if (!BlockContainsUtf8(src)) return;
   const uint8_t* const end = src.end();
+  ToInternal toInternal(*this);
   const uint8_t* in = skipAscii(src.ptr, end);
   uint8_t* to = writable(in);
   while (in != end) {
     uint32_t cp;
     in += Utf8ToUc({static_cast<uint32_t>(end - in), in}, cp);
-    *to++ = ucToCp1252(cp);
+    *to++ = toInternal(cp);
     copyAscii(in, end, to);
   }
   out.len = static_cast<uint32_t>(to - src.ptr);
@@ -215,14 +239,16 @@ void TCharset::blockUtf7ToCp1252(TBLOCK src, TBLOCK& out) {
 }
 
 void TCharset::blockDbcsToCp1252(TBLOCK src, TBLOCK& out) {
+  ToInternal toInternal(*this);
   uint8_t* to = writable(src.ptr);
-  decodeDoubleByte(src, index, [&](uint32_t cp) { *to++ = ucToCp1252(cp); });
+  decodeDoubleByte(src, index, [&](uint32_t cp) { *to++ = toInternal(cp); });
   out = {static_cast<uint32_t>(to - src.ptr), src.ptr};
 }
 
 void TCharset::block2022ToCp1252(TBLOCK src, TBLOCK& out) {
+  ToInternal toInternal(*this);
   uint8_t* to = writable(src.ptr);
-  decodeIso2022(src, [&](uint32_t cp) { *to++ = ucToCp1252(cp); });
+  decodeIso2022(src, [&](uint32_t cp) { *to++ = toInternal(cp); });
   out = {static_cast<uint32_t>(to - src.ptr), src.ptr};
 }
 

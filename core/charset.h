@@ -36,7 +36,8 @@ struct TCharset {
   // One code point into the spare capacity of buf, whose length stays; out views it.
   bool decode(uint32_t codePoint, TBLOCK& out, BLOCK& buf);
   // Converts to UTF-8 into the spare capacity of buf, whose length stays; out views it, or src when nothing
-  // had to be converted. False when the charset is unknown.
+  // had to be converted. False, out = src, when the charset is unknown or buf can't grow. src must not lie in
+  // buf.
   bool blockToUtf8(TBLOCK src, TBLOCK& out, BLOCK& buf);
 
   // The conversions to the internal form by family, in place.

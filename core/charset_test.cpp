@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <array>
 #include <string>
+#include <string_view>
 
 namespace {
 
@@ -86,6 +87,40 @@ TEST(Charset, ConvertsToInternalForm) {
   };
   for (const auto& c : cases)
     EXPECT_EQ(toInternal(c.charset, c.text), c.expected) << c.charset << ' ' << c.text;
+}
+
+TEST(Charset, GivesLookAlikes) {
+  const struct {
+    std::u32string_view characters;
+    uint8_t byte;
+  } cases[] = {
+      {U"\u0091\u0092‘’‛′", '\''},
+      {U"\u0093\u0094«»“”", '"'},
+      {U"–—‐−", '-'},
+      {U"‹", '<'},
+      {U"›", '>'},
+      {U"ˆ", '^'},
+      {U"˜", '~'},
+      {U"\u2028", ' '},
+      {U"Āā", 0xC3},
+      {U"Ć", 'C'},
+      {U"ć", 'c'},
+      {U"ı", 'i'},
+      {U"Ł", 'L'},
+      {U"Őő", 0xD5},
+      {U"Ş", 0x8A},
+      {U"ΑАＡ𝐀", 'A'},
+      {U"αа", 'a'},
+      {U"μ", 0xB5},
+      {U"€", 0x80},
+      {U"Œ", 0x8C},
+      {U"™", 0x99},
+      {U"\uFFFF", 0x7F},
+      {U"é", 0xE9},
+      {U"←≠、中Ж\U0010FFFF", 0x8F},
+  };
+  for (const auto& c : cases)
+    for (const char32_t cp : c.characters) EXPECT_EQ(UcToCp1252(cp), c.byte) << std::hex << uint32_t{cp};
 }
 
 TEST(Charset, TakesNamelessTextWithSixEscapesAsIso2022) {

@@ -1,5 +1,6 @@
 #include "core/doublebyte.h"
 
+#include <algorithm>
 #include <iterator>
 
 namespace {
@@ -51,10 +52,13 @@ uint32_t DbcsToUc(uint16_t index, uint8_t lead, uint8_t second) {
 
 int TCharset::getIso2022Esc(TBLOCK& text) {
   if (text.len < 3 || text.front() != 0x1B) return -1;
+  const auto sameLetter = [](char a, uint8_t b) {
+    return TBLOCK::LowerConvTable[static_cast<uint8_t>(a)] == TBLOCK::LowerConvTable[b];
+  };
   for (size_t i = 0; i < std::size(Iso2022Sets); ++i) {
-    const TBLOCK escape = toBlock(Iso2022Sets[i].escape);
-    if (!TBLOCK::EqualFolded(text.first(escape.len), escape)) continue;
-    text.advance(escape.len);
+    const std::string_view escape = Iso2022Sets[i].escape;
+    if (escape.size() > text.len || !std::equal(escape.begin(), escape.end(), text.ptr, sameLetter)) continue;
+    text.advance(static_cast<uint32_t>(escape.size()));
     return static_cast<int>(i);
   }
   return -1;

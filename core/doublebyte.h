@@ -4,6 +4,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string_view>
 
 #include "core/charset.h"
 #include "core/tblock.h"
@@ -29,7 +30,7 @@ uint32_t DbcsToUc(uint16_t index, uint8_t lead, uint8_t second);
 
 // A character set that an ISO-2022 escape sequence selects.
 struct Iso2022Set {
-  const char* escape;
+  std::string_view escape;
   const DoubleByteSet* pairs;  // null: one byte a character
   bool isRoman;                // the Japanese variant of ASCII
 

@@ -72,10 +72,9 @@ SCRIPTS = [
      "DRTAJEWMHGZSVLCPKB"),
 ]
 
-ASCII_ALNUM = re.compile("[0-9A-Za-z]")
 LATIN_NAME = re.compile(
-    r"(?!COMBINING|MODIFIER).*(?:LATIN|REGIONAL INDICATOR SYMBOL) (SMALL |CAPITAL |)LETTER (SMALL CAPITAL |)([A-Z])"
-    r"(?: WITH .*)?")
+    r"(?!COMBINING|MODIFIER).*(?:LATIN|REGIONAL INDICATOR SYMBOL) (SMALL |CAPITAL |)LETTER "
+    r"(SMALL CAPITAL |)([A-Z])(?: WITH .*)?")
 
 
 def by_hand():
@@ -134,7 +133,8 @@ def literal(code_points, prefix="u"):
     for cp in code_points:
         c = chr(cp)
         plain = (c.isprintable() and c not in '"\\' and not unicodedata.combining(c)
-                 and unicodedata.bidirectional(c) not in ("R", "AL", "AN") and unicodedata.normalize("NFC", c) == c)
+                 and unicodedata.bidirectional(c) not in ("R", "AL", "AN")
+                 and unicodedata.normalize("NFC", c) == c)
         text += c if plain else "\\" + c if c in '"\\' else f"\\u{cp:04X}" if cp < 0x10000 else f"\\U{cp:08X}"
     return f'{prefix}"{text}"'
 
@@ -163,7 +163,8 @@ def big5(lead, second):
 
 
 def ksx1001(lead, second):
-    return 0x327E if (lead, second) == (0xA2, 0xE8) else decode("cp949", bytes([lead, second]))  # a 2002 addition
+    added_in_2002 = (lead, second) == (0xA2, 0xE8)
+    return 0x327E if added_in_2002 else decode("cp949", bytes([lead, second]))
 
 
 def main():
@@ -172,16 +173,17 @@ def main():
         if 0xD800 <= cp < 0xE000:
             continue
         to = look_alike(chr(cp))
-        if to and (cp > 0xFF or to != chr(cp)) and not (cp < 0x100 and chr(cp) not in HAND):
+        if to and (cp > 0xFF or chr(cp) in HAND):
             stands_for.setdefault(to.encode("cp1252")[0], []).append(cp)
-    lines = [HEADER, "// Internal bytes and the characters that they stand for. Code points below 0x100 not listed are themselves.",
-             "constexpr LookAlikes kLookAlikes[] = {"]
+    lines = [HEADER, "// Internal bytes and the characters that they stand for. Up to U+00FF all others stand for",
+             "// themselves.", "constexpr LookAlikes kLookAlikes[] = {"]
     for byte, chars in sorted(stands_for.items()):
         lines.append(f"    {{0x{byte:02X}, {literal(chars, 'U')}}},")
     lines.append("};\n")
     lines.append("// Code points from byte 0x80 (ISO: 0xA0) on; U+FFFF: undefined.")
     lines.append(single_byte("kWindows", [f"cp125{n}" for n in (2, 0, 1, 3, 4, 5, 6, 7, 8)], 0x80))
-    lines.append(single_byte("kIso8859", [f"iso8859_{n}" if n not in (0, 12) else None for n in range(17)], 0xA0))
+    iso_parts = [None if n in (0, 12) else f"iso8859_{n}" for n in range(17)]
+    lines.append(single_byte("kIso8859", iso_parts, 0xA0))
     lines.append(single_byte("kKoi8", ["koi8_r", "koi8_u"], 0x80))
     (CORE / "charset_tables.inc").write_text("\n".join(lines).rstrip() + "\n", encoding="utf-8")
 
