@@ -50,31 +50,31 @@ class MD5 {
       0xf4292244, 0x432aff97, 0xab9423a7, 0xfc93a039, 0x655b59c3, 0x8f0ccc92, 0xffeff47d, 0x85845dd1,
       0x6fa87e4f, 0xfe2ce6e0, 0xa3014314, 0x4e0811a1, 0xf7537e82, 0xbd3af235, 0x2ad7d2bb, 0xeb86d391};
 
+  // Sixteen steps: `mix` is the round's function, word (first + stride * i) goes into step i.
+  template <int ROUND, typename Mix>
+  static constexpr void round(State& s, const uint32_t* words, uint32_t first, uint32_t stride, Mix mix) {
+    auto [a, b, c, d] = s;
+#pragma GCC unroll 16
+    for (uint32_t i = 0; i < 16; ++i) {
+      const uint32_t sum = a + mix(b, c, d) + kSines[16 * ROUND + i] + words[(first + stride * i) % 16];
+      a = d, d = c, c = b;
+      b += std::rotl(sum, kShifts[ROUND][i % 4]);
+    }
+    s = {a, b, c, d};
+  }
+
   static constexpr void transform(State& state, const uint8_t* block) {
     uint32_t words[16] = {};
-    for (uint32_t i = 0; i < 64; ++i) words[i / 4] |= static_cast<uint32_t>(block[i]) << (8 * (i % 4));
-    auto [a, b, c, d] = state;
-    for (uint32_t i = 0; i < 64; ++i) {
-      uint32_t f = 0, g = 0;
-      switch (i / 16) {
-        case 0:
-          f = (b & c) | (~b & d), g = i;
-          break;
-        case 1:
-          f = (d & b) | (~d & c), g = (5 * i + 1) % 16;
-          break;
-        case 2:
-          f = b ^ c ^ d, g = (3 * i + 5) % 16;
-          break;
-        default:
-          f = c ^ (b | ~d), g = (7 * i) % 16;
-          break;
-      }
-      f += a + kSines[i] + words[g];
-      a = d, d = c, c = b;
-      b += std::rotl(f, kShifts[i / 16][i % 4]);
+    for (uint32_t& word : words) {
+      word = block[0] | block[1] << 8 | block[2] << 16 | static_cast<uint32_t>(block[3]) << 24;
+      block += 4;
     }
-    state[0] += a, state[1] += b, state[2] += c, state[3] += d;
+    State s = state;
+    round<0>(s, words, 0, 1, [](uint32_t b, uint32_t c, uint32_t d) { return d ^ (b & (c ^ d)); });
+    round<1>(s, words, 1, 5, [](uint32_t b, uint32_t c, uint32_t d) { return c ^ (d & (b ^ c)); });
+    round<2>(s, words, 5, 3, [](uint32_t b, uint32_t c, uint32_t d) { return b ^ c ^ d; });
+    round<3>(s, words, 0, 7, [](uint32_t b, uint32_t c, uint32_t d) { return c ^ (b | ~d); });
+    for (uint32_t i = 0; i < 4; ++i) state[i] += s[i];
   }
 
   static constexpr Digest bytes(const State& state) {
