@@ -99,6 +99,12 @@ struct zb_regex_element {
       starts;  // bytes that an occurrence can begin with unless it is empty; all that one_byte atoms match
 
   bool repeats() const { return min != 1 || max != 1; }
+  // One character, whatever its bytes.
+  bool is_character() const {
+    return !holds_children() && kind != zb_reg_type::characters_ascii &&
+           kind != zb_reg_type::characters_utf8 && kind != zb_reg_type::start_line &&
+           kind != zb_reg_type::end_line && kind != zb_reg_type::backref;
+  }
   bool holds_children() const { return kind == zb_reg_type::subexp || kind == zb_reg_type::alt; }
 };
 

@@ -324,10 +324,6 @@ zb_reg_errcode_t optimise_pattern(zb_regex& re) {
   const auto is_anchor = [](const zb_regex_element& e, zb_reg_type kind) { return e.kind == kind && e.min; };
   re.anchored_start = is_anchor(*children.front(), zb_reg_type::start_line);
   re.anchored_end = is_anchor(*children.back(), zb_reg_type::end_line);
-  if (re.anchored_start && children.size() > 1) {
-    root.first_byte = children[1]->min ? children[1]->first_byte : 0;
-    root.case_sensitive = children[1]->case_sensitive;
-  }
 
   re.pivot_index = 0;
   if (!re.has_backref) {
@@ -345,6 +341,7 @@ zb_reg_errcode_t optimise_pattern(zb_regex& re) {
     finalise(*children[i], pivot);
     root.wide = root.wide || children[i]->wide;
   }
+  root.starts = starts_of(root);
   link(root, nullptr, nullptr);
   return ZB_REG_OK;
 }

@@ -8,6 +8,7 @@
 #include "regex/bracket.h"
 #include "regex/character.h"
 #include "regex/element.h"
+#include "regex/scan.h"
 
 namespace {
 
@@ -70,7 +71,7 @@ class Search {
       : re_(re), text_(text), len_(len), pairs_(pairs), work_(4'000'000 + int64_t{1000} * len) {}
 
   Code from_end();
-  Code from(uint32_t start);
+  Code forward();
 
  private:
   // An element with its repetitions. `match` tries its first way of matching at pos: OK, or NOMATCH with all
@@ -96,6 +97,7 @@ class Search {
 
   // The first place at or after pos where one occurrence matches.
   Code find(const Element& e, uint32_t& pos);
+  uint32_t next_place(const Element& e, uint32_t pos) const;
 
   static constexpr uint32_t none = 0xFFFFFFFF;
   // Bytes that one occurrence of an atom takes at pos, or none.
@@ -109,6 +111,8 @@ class Search {
   template <Dir D>
   bool can_begin(const Element& e, uint32_t pos);
 
+  template <Dir D>
+  uint32_t run_length(const Element& e, uint32_t pos, uint32_t limit) const;
   template <Dir D>
   Code repeat(const Element& e, uint32_t& pos, uint32_t& n, uint32_t limit);
   template <Dir D>
@@ -144,18 +148,22 @@ class Search {
 
   Code held(uint32_t word) { return stack_.push(word) ? ZB_REG_OK : ZB_REG_MEMORY; }
   bool fails_too_often() { return ++failures_ > max_failures; }
-  bool spend(uint32_t steps) { return (work_ -= steps) >= 0; }
+  bool spend(uint64_t steps) { return (work_ -= static_cast<int64_t>(steps)) >= 0; }
   bool records(const Element& e) const { return pairs_ && e.group != -1; }
+  // The byte next to pos in what was matched last.
+  template <Dir D>
+  uint8_t last_byte(uint32_t pos) const {
+    return text_[D == Dir::right ? pos - 1 : pos];
+  }
 
   const zb_regex& re_;
   const uint8_t* const text_;
   const uint32_t len_;
   zb_regmatch_t* const pairs_;  // null: nobody asks for them
   UndoStack stack_;
-  int64_t work_;               // steps left
-  uint32_t pass_ = 0;          // matches of pivot elements in force; at 0 the next one is looked for
-  uint32_t search_start_ = 0;  // where that begins
-  uint32_t pivot_pos_ = 0;     // the pivot's current place
+  int64_t work_;            // steps left
+  uint32_t pass_ = 0;       // matches of pivot elements in force; at 0 the next one is looked for
+  uint32_t pivot_pos_ = 0;  // the pivot's current place
   uint32_t failures_ = 0;
   bool no_backtrack_ = false;  // the leftward pass over ^...$: elements with a choice give up
 };
@@ -198,12 +206,7 @@ uint32_t Search::string_width(const Element& e, uint32_t pos) const {
   if (e.kind == zb_reg_type::characters_ascii) {
     const auto size = static_cast<uint32_t>(e.bytes.size());
     if (room < size) return none;
-    const uint8_t* at = text_ + (D == Dir::right ? pos : pos - size);
-    if (!e.folded) return std::memcmp(at, e.bytes.data(), size) == 0 ? size : none;
-    for (uint32_t i = 0; i < size; ++i) {
-      if (fold(at[i]) != static_cast<uint8_t>(e.bytes[i])) return none;
-    }
-    return size;
+    return literal_at(text_ + (D == Dir::right ? pos : pos - size), e.bytes, e.folded) ? size : none;
   }
   const auto count = static_cast<uint32_t>(e.points.size());
   if (room < count) return none;
@@ -244,7 +247,8 @@ Code Search::take(const Element& e, uint32_t& pos) {
   const uint32_t taken = width<D>(e, pos);
   if (taken == none) return ZB_REG_NOMATCH;
   pos = ahead<D>(pos, taken);
-  return e.wide ? held(taken) : ZB_REG_OK;
+  // The width of a character below 0x80 shows when it is given back.
+  return e.wide && (!e.is_character() || last_byte<D>(pos) >= 0x80) ? held(taken) : ZB_REG_OK;
 }
 
 template <Dir D>
@@ -259,7 +263,11 @@ Code Search::give_back(const Element& e, uint32_t& pos, bool undo_only) {
     const bool searches = D == Dir::right && e.leads && pass_ == 0;
     return undo_only && !searches ? ZB_REG_NOMATCH : match_alternative<D>(e, pos, i + 1);
   }
-  pos = back<D>(pos, e.wide ? stack_.pop() : e.one_byte ? 1 : static_cast<uint32_t>(e.bytes.size()));
+  if (e.is_character()) {
+    pos = back<D>(pos, e.wide && last_byte<D>(pos) >= 0x80 ? stack_.pop() : 1);
+  } else {
+    pos = back<D>(pos, e.wide ? stack_.pop() : static_cast<uint32_t>(e.bytes.size()));
+  }
   return ZB_REG_NOMATCH;
 }
 
@@ -314,7 +322,30 @@ Code Search::match_alternative(const Element& e, uint32_t& pos, uint32_t i) {
 
 Code Search::find(const Element& e, uint32_t& pos) {
   failures_ = 0;
-  for (uint32_t p = pos; p <= len_;) {
+  if (pos > len_) return ZB_REG_NOMATCH;
+  for (uint32_t p = pos;;) {
+    switch (e.kind) {
+      case zb_reg_type::start_line:
+        if (p) return ZB_REG_NOMATCH;
+        break;
+      case zb_reg_type::end_line:
+        p = len_;
+        break;
+      case zb_reg_type::character_ascii:
+      case zb_reg_type::characters_ascii: {
+        uint64_t steps = 0;
+        p = scan_literal(text_, p, len_, e.bytes, e.folded, steps);
+        if (p == len_) return ZB_REG_NOMATCH;
+        pivot_pos_ = p;
+        pos = p + static_cast<uint32_t>(e.bytes.size());
+        return spend(steps) ? ZB_REG_OK : ZB_REG_ABANDONED;
+      }
+      case zb_reg_type::backref:
+        break;
+      default:
+        p = scan_set(text_, p, len_, e.starts);
+        if (p == len_) return ZB_REG_NOMATCH;
+    }
     if (!spend(1)) return ZB_REG_ABANDONED;
     uint32_t end = p;
     const Code r = take<Dir::right>(e, end);
@@ -322,10 +353,15 @@ Code Search::find(const Element& e, uint32_t& pos) {
       pivot_pos_ = p;
       pos = end;
     }
-    if (r != ZB_REG_NOMATCH) return r;
-    p += p < len_ && e.wide && e.kind != zb_reg_type::alt ? character_at(text_, p, len_).length : 1;
+    if (r != ZB_REG_NOMATCH || p == len_) return r;
+    p = next_place(e, p);
   }
-  return ZB_REG_NOMATCH;
+}
+
+// Characters are looked for at characters, all else at every byte.
+uint32_t Search::next_place(const Element& e, uint32_t pos) const {
+  return pos +
+         (e.wide && e.kind != zb_reg_type::alt && pos < len_ ? character_at(text_, pos, len_).length : 1);
 }
 
 template <Dir D>
@@ -366,19 +402,17 @@ Code Search::backtrack_one(const Element& e, uint32_t& pos, bool undo_only) {
   if (D == Dir::right && e.pivot && r == ZB_REG_NOMATCH) {
     if (pass_ == 1) {
       // The place itself is given up: on to the next.
-      pos = pivot_pos_ + (e.wide && e.kind != zb_reg_type::alt && pivot_pos_ < len_
-                              ? character_at(text_, pivot_pos_, len_).length
-                              : 1);
+      pos = next_place(e, pivot_pos_);
       r = find(e, pos);
     }
-    if (r == ZB_REG_NOMATCH && --pass_ == 0) pos = search_start_;
+    if (r == ZB_REG_NOMATCH && --pass_ == 0) pos = 0;
   }
   if (r != ZB_REG_OK || !recorded) return r;
 
   zb_regmatch_t& pair = pairs_[e.group];
   if (!stack_.push(pair.start) || !stack_.push(pair.end)) return ZB_REG_MEMORY;
   if (D == Dir::right) {
-    if (pass_ == 0) start = search_start_;
+    if (pass_ == 0) start = 0;
     if (pivot_pos_ != place) start = pivot_pos_;
     pair = {static_cast<int32_t>(start), static_cast<int32_t>(pos)};
     return ZB_REG_OK;
@@ -408,10 +442,35 @@ bool Search::can_begin(const Element& e, uint32_t pos) {
   return false;
 }
 
+// Bytes from pos on that repeat a character, at most `limit`; wide characters only below 0x80.
+template <Dir D>
+uint32_t Search::run_length(const Element& e, uint32_t pos, uint32_t limit) const {
+  const uint32_t room = std::min(limit, D == Dir::right ? len_ - pos : pos);
+  const uint8_t* const text = D == Dir::right ? text_ + pos : text_ + pos - 1;
+  const uint8_t highest = e.wide ? 0x7F : 0xFF;
+  uint32_t n = 0;
+  while (n < room) {
+    const uint8_t b = D == Dir::right ? text[n] : *(text - n);
+    if (b > highest || !e.starts.has(b)) break;
+    ++n;
+  }
+  return n;
+}
+
 // Adds repetitions up to a limit.
 template <Dir D>
 Code Search::repeat(const Element& e, uint32_t& pos, uint32_t& n, uint32_t limit) {
+  const bool runs = e.is_character() && !records(e);
   while (n < limit) {
+    if (runs && !(D == Dir::right && e.pivot && pass_ == 0)) {
+      const uint32_t length = run_length<D>(e, pos, limit - n);
+      pos = ahead<D>(pos, length);
+      n += length;
+      if (D == Dir::right && e.pivot) pass_ += length;
+      if (!spend(length)) return ZB_REG_ABANDONED;
+      if (n == limit) break;
+      if (!e.wide) return ZB_REG_NOMATCH;
+    }
     if (!spend(1)) return ZB_REG_ABANDONED;
     if (const Code r = match_one<D>(e, pos)) return r;
     ++n;
@@ -422,6 +481,14 @@ Code Search::repeat(const Element& e, uint32_t& pos, uint32_t& n, uint32_t limit
 // Gives repetitions back: NOMATCH when all are undone, OK when one matched another way.
 template <Dir D>
 Code Search::unrepeat(const Element& e, uint32_t& pos, uint32_t& n, bool undo_only) {
+  if (n && e.one_byte && !e.holds_children() && !records(e)) {
+    // All at once, but for the one that holds the pivot's place.
+    const bool seeks = D == Dir::right && e.pivot;
+    const uint32_t length = seeks && pass_ == n ? n - 1 : n;
+    pos = back<D>(pos, length);
+    n -= length;
+    if (seeks) pass_ -= length;
+  }
   while (n) {
     if (const Code r = backtrack_one<D>(e, pos, undo_only); r != ZB_REG_NOMATCH) return r;
     --n;
@@ -471,7 +538,19 @@ Code Search::backtrack_repeated(const Element& e, uint32_t& pos, bool undo_only)
     const bool jumps = !e.holds_children() || (e.one_byte && !re_.has_backref && !(seeks && e.leads));
     const uint32_t end = pos;
     const uint32_t run = n;
-    while (n > (holds_place ? std::max(e.min, 1u) : e.min)) {
+    const uint32_t least = holds_place ? std::max(e.min, 1u) : e.min;
+    const bool bytes = e.one_byte && !e.holds_children() && !records(e);
+    while (n > least) {
+      if (bytes && neighbour) {
+        // The same byte by byte.
+        do {
+          pos = back<D>(pos, 1);
+          --n;
+        } while (n > least && !can_begin<D>(*neighbour, pos));
+        if (D == Dir::right && e.pivot) pass_ -= run - n;
+        if (n > least || can_begin<D>(*neighbour, pos)) return held(n);
+        break;
+      }
       r = backtrack_one<D>(e, pos, jumps);
       if (r > ZB_REG_NOMATCH) return r;
       if (r == ZB_REG_OK) {
@@ -523,15 +602,20 @@ Code Search::from_end() {
   return r;
 }
 
-Code Search::from(uint32_t start) {
+Code Search::forward() {
   const uint32_t pivot_index = re_.pivot_index;
   const Run<Dir::right> children = all<Dir::right>(*re_.root);
   const Element& pivot = children[pivot_index];
   const Run<Dir::left> before{children.first, pivot_index};
   const Run<Dir::right> after{children.first + pivot_index + 1, children.count - pivot_index - 1};
 
-  search_start_ = start;
-  uint32_t pos = start;
+  uint32_t pos = 0;
+  if (re_.anchored_start) {
+    pass_ = 1;
+    const Code r = match_run(children, pos);
+    if (r == ZB_REG_OK && pairs_) pairs_[0] = {0, static_cast<int32_t>(pos)};
+    return r;
+  }
   Code r = match<Dir::right>(pivot, pos);
   while (r == ZB_REG_OK) {
     // What stands before the pivot and what stands after it don't depend on each other.
@@ -542,7 +626,7 @@ Code Search::from(uint32_t start) {
       r = match_run(after, pos);
       if (r == ZB_REG_OK) {
         if (!pairs_) return r;
-        if (pivot_index == 0) left = pass_ ? pivot_pos_ : start;
+        if (pivot_index == 0) left = pass_ ? pivot_pos_ : 0;
         pairs_[0] = {static_cast<int32_t>(left), static_cast<int32_t>(pos)};
         // Groups that matched nothing before the pivot was found have their place only now.
         for (uint32_t i = 1; i < re_.group_count; ++i) {
@@ -559,18 +643,6 @@ Code Search::from(uint32_t start) {
   return r;
 }
 
-// False when no place of the text can begin a match; otherwise moves pos to the first that can.
-bool find_first_byte(const zb_regex& re, const uint8_t* text, uint32_t len, uint32_t& pos) {
-  const uint8_t first = re.root->first_byte;
-  if (!first) return true;
-  if (len == 0) return false;
-  const bool folded = !re.root->case_sensitive && has_case(first);
-  const auto is_first = [=](uint8_t b) { return (folded ? fold(b) : b) == first; };
-  if (re.anchored_start) return is_first(text[0]);
-  pos = static_cast<uint32_t>(std::find_if(text, text + len, is_first) - text);
-  return pos < len;
-}
-
 }  // namespace
 
 zb_reg_errcode_t search_text(const zb_regex& re, const uint8_t* text, uint32_t len, uint32_t nmatch,
@@ -580,8 +652,7 @@ zb_reg_errcode_t search_text(const zb_regex& re, const uint8_t* text, uint32_t l
   if (root.min_len > len) return ZB_REG_NOMATCH;
   const bool anchored_both = re.anchored_start && re.anchored_end;
   if (anchored_both && root.max_len < len && !root.wide) return ZB_REG_NOMATCH;
-  uint32_t start = 0;
-  if (!find_first_byte(re, text, len, start)) return ZB_REG_NOMATCH;
+  if (re.anchored_start && root.min_len && !root.starts.has(text[0])) return ZB_REG_NOMATCH;
 
   constexpr uint32_t inline_pairs = 100;
   zb_regmatch_t few[inline_pairs];
@@ -600,7 +671,7 @@ zb_reg_errcode_t search_text(const zb_regex& re, const uint8_t* text, uint32_t l
   if (re.anchored_end) r = Search(re, text, len, pairs).from_end();
   if (r == ZB_REG_ABANDONED) {
     reset();
-    r = Search(re, text, len, pairs).from(start);
+    r = Search(re, text, len, pairs).forward();
   }
   if (r == ZB_REG_OK && pmatch) std::copy_n(pairs, std::min(nmatch, re.group_count), pmatch);
   return r;

@@ -1,0 +1,20 @@
+// Scans of a text for bytes and literals: all answer a position, or len when there is none.
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+
+#include "core/byteset.h"
+
+inline uint32_t scan_set(const uint8_t* text, uint32_t pos, uint32_t len, const ByteSet& set) {
+  while (pos < len && !set.has(text[pos])) ++pos;
+  return pos;
+}
+
+// An ASCII literal; when folded it holds its letters in upper case and also finds lower ones. Adds the steps
+// taken to `steps`, which can grow with the literal's length at every position.
+uint32_t scan_literal(const uint8_t* text, uint32_t pos, uint32_t len, std::string_view literal, bool folded,
+                      uint64_t& steps);
+
+// Whether the literal stands at a place with room for it.
+bool literal_at(const uint8_t* at, std::string_view literal, bool folded);
