@@ -36,9 +36,6 @@ set(pieces ${CMAKE_SOURCE_DIR}/dictionary/keywords/readykwo.S)
 set_source_files_properties(${pieces} PROPERTIES OBJECT_DEPENDS ${packed_image}
                             COMPILE_DEFINITIONS "IMAGE=\"${packed_image}\"")
 add_library(readykwo OBJECT ${pieces})
-if(OSTREL_I386)
-  target_compile_options(readykwo PRIVATE -m32)
-endif()
 target_link_libraries(ostrel PRIVATE readykwo)
 
 install(FILES ${keyword_image} DESTINATION share/ostrel)
