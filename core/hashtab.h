@@ -50,8 +50,8 @@ class HASHTAB {
   bool compareKeys(TBLOCK key, const HASHKEY* slot) const;
 
   void grow();
-  virtual bool setCapacity(
-      int32_t n);  // never shrinks; false, the table as it was, when memory doesn't suffice
+  // Never shrinks. False, the table as it was, when memory doesn't suffice.
+  virtual bool setCapacity(int32_t n);
   virtual void clearKey(HASHKEY* slot);
   virtual void clear();
   virtual void deleteEntry(int32_t idx);

@@ -3,7 +3,7 @@
 #pragma once
 
 #include <string>
-#include <vector>
+#include <utility>
 
 #include "core/tblock.h"
 
