@@ -1,0 +1,119 @@
+#include "dictionary/kwimage.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <random>
+
+#include "dictionary/qxlzma.h"
+#include "dictionary/testimage.h"
+
+namespace {
+
+const char kSource[] =
+    "[Words]\n<&20>cheap pills|tablets > "
+    "now\nfree+money\n[$Hosts]\na.example\n<5>b.example\n[*Phones]\n1555\n"
+    "[@Files]\nabc\nabd\n[&Lists]\nWords\nHosts\n[#Param]\nversion=1\n";
+
+BLOCK copyOf(const BLOCK& image) {
+  BLOCK copy;
+  copy.add(image.block());
+  return copy;
+}
+
+TQKFILE& header(BLOCK& image) {
+  return *reinterpret_cast<TQKFILE*>(image.data());
+}
+
+// The image as a machine of the other byte order would have written it.
+BLOCK swapped(const BLOCK& image) {
+  BLOCK out = copyOf(image);
+  const TQKFILE& native = *reinterpret_cast<const TQKFILE*>(image.data());
+  uint8_t* at = out.data() + 4;
+  const auto fields = [&](std::initializer_list<int> sizes, uint32_t times) {
+    for (; times; --times)
+      for (int size : sizes) std::reverse(at, at + size), at += size;
+  };
+  fields({4}, 14);
+  fields({4, 4, 4, 4, 2, 2}, native.sectionCount);
+  fields({4, 4, 4, 4, 2, 1, 1}, native.lineCount);
+  fields({4, 4, 1, 1, 1, 1}, native.termCount);
+  fields({4, 4}, native.altCount + native.wordCount);
+  return out;
+}
+
+TEST(SetupKeywords, TakesPlainPackedAndSwappedImages) {
+  const BLOCK plain = testImage(kSource);
+  BLOCK packed = copyOf(plain), foreign = swapped(plain), own = copyOf(plain);
+  ASSERT_EQ(QXLZMA::Encode(packed), QXLZMA::kOk);
+  for (BLOCK* image : {&own, &packed, &foreign}) {
+    const TQKFILE* file = setupKeywords(*image);
+    EXPECT_EQ(static_cast<const void*>(file), image->data());
+    EXPECT_TRUE(image->block().equals(plain.block()));
+  }
+}
+
+TEST(SetupKeywords, RefusesImagesWithBrokenReferences) {
+  const struct {
+    const char* what;
+    void (*damage)(BLOCK&);
+  } cases[] = {
+      {"nothing", [](BLOCK& b) { b.empty(); }},
+      {"less than a header", [](BLOCK& b) { b.removeEnd(b.length() - 5); }},
+      {"magic", [](BLOCK& b) { b.data()[0] = 'X'; }},
+      {"header size", [](BLOCK& b) { ++header(b).headerSize; }},
+      {"total size", [](BLOCK& b) { --header(b).totalSize; }},
+      {"missing end", [](BLOCK& b) { b.removeEnd(1); }},
+      {"section count", [](BLOCK& b) { header(b).sectionCount = 0x80000000; }},
+      {"table over the header", [](BLOCK& b) { header(b).sectionOffset = 0; }},
+      {"pool size", [](BLOCK& b) { ++header(b).poolSize; }},
+      {"section name", [](BLOCK& b) { const_cast<TQKSECTION*>(header(b).sections())->nameOffset = -8u; }},
+      {"section lines", [](BLOCK& b) { const_cast<TQKSECTION*>(header(b).sections())->lineCount = -1u; }},
+      {"shared lines", [](BLOCK& b) { const_cast<TQKSECTION*>(header(b).sections())->lineCount = 3; }},
+      {"sort of lines", [](BLOCK& b) { const_cast<TQKSECTION*>(header(b).sections())->kind = kwStrings; }},
+      {"line id", [](BLOCK& b) { const_cast<TQKLINE*>(header(b).lines())->id = 1; }},
+      {"terms", [](BLOCK& b) { const_cast<TQKLINE*>(header(b).lines())->first = -1u; }},
+      {"line text", [](BLOCK& b) { const_cast<TQKLINE*>(header(b).lines())[2].count = header(b).poolSize; }},
+      {"alternatives", [](BLOCK& b) { const_cast<TQKTERM*>(header(b).terms())->count = 1000; }},
+      {"words", [](BLOCK& b) { const_cast<TQKALT*>(header(b).alternatives())->first = 1000; }},
+      {"word text", [](BLOCK& b) { const_cast<TQKWORD*>(header(b).words())->offset = -1u; }},
+  };
+  const BLOCK plain = testImage(kSource);
+  for (const auto& c : cases) {
+    BLOCK image = copyOf(plain);
+    c.damage(image);
+    BLOCK foreign =
+        image.length() > sizeof(TQKFILE) && header(image).sectionCount < 100 ? swapped(image) : BLOCK();
+    EXPECT_FALSE(setupKeywords(image)) << c.what;
+    EXPECT_FALSE(setupKeywords(foreign)) << c.what;
+  }
+}
+
+// Whatever an image holds, reading it stays inside it.
+TEST(SetupKeywords, SurvivesHostileImages) {
+  std::mt19937 random(1);
+  const BLOCK plain = testImage(kSource), foreign = swapped(plain);
+  uint32_t loaded = 0;
+  for (int i = 0; i < 10000; ++i) {
+    BLOCK image = copyOf(i % 4 ? plain : foreign);
+    const uint32_t tables = image.length() - 100;  // most of the rest is text
+    for (uint32_t n = random() % 3 + 1; n; --n) image.data()[random() % tables] ^= 1 << random() % 8;
+    if (random() % 8 == 0) image.removeEnd(random() % image.length());
+    const auto dictionary = HSTUFF::load(std::move(image));
+    if (!dictionary) continue;
+    ++loaded;
+    const TQKFILE& file = dictionary->image();
+    STR text;
+    for (uint32_t s = 0; s < file.sectionCount; ++s) {
+      const TQKSECTION* section = file.sections() + s;
+      for (const TQKLINE& line : dictionary->lines(section)) dictionary->getLineText(line, true, text);
+      for (int key = 0; key < 256; ++key)
+        for (uint32_t line : dictionary->linesByKey(section, static_cast<uint8_t>(key)))
+          ASSERT_LT(line, file.lineCount);
+      dictionary->hashedFind(section, toBlock("b.example"));
+    }
+  }
+  EXPECT_GT(loaded, 1000u);
+}
+
+}  // namespace
