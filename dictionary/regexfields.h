@@ -3,6 +3,7 @@
 #pragma once
 
 #include <array>
+#include <cstdint>
 #include <string_view>
 
 #include "ostrel_export.h"
@@ -28,10 +29,12 @@ inline constexpr int kRegexFieldCount = 165;
 
 inline constexpr auto regexFieldNames = [] {
   std::array<std::string_view, kRegexFieldCount> names;
-  std::string_view rest = _REGEXFIELDNAMES;
+  uint32_t start = 0;
   for (auto& name : names) {
-    name = rest.substr(0, rest.find(','));
-    rest.remove_prefix(name.size() < rest.size() ? name.size() + 1 : rest.size());
+    uint32_t end = start;
+    while (_REGEXFIELDNAMES[end] && _REGEXFIELDNAMES[end] != ',') ++end;
+    name = {_REGEXFIELDNAMES + start, end - start};
+    start = end + 1;
   }
   return names;
 }();
