@@ -105,9 +105,7 @@ TEST(HSTUFF, LooksUpHashedSections) {
 }
 
 TEST(HSTUFF, OrdersKeywordLinesByKey) {
-  const auto d = load(
-      "[Words]\nfree\n*\nmoney\nFr\xE9"
-      "e\n1a\n");
+  const auto d = load("[Words]\nfree\n*\nmoney\nFree\n1a\n");
   const TQKSECTION* words = d->sectionByName("Words");
   const auto lines = [&](char key) {
     const auto span = d->linesByKey(words, static_cast<uint8_t>(key));
