@@ -295,3 +295,19 @@ bool TBLOCK::BlockMatchBuf(TBLOCK text, TBLOCK pattern) {
   if (anyStart) return EqualFolded(text.from(text.len - part.len), part);
   return EqualFolded(anyEnd ? text.first(part.len) : text, part);
 }
+
+bool matchStarPattern(TBLOCK text, TBLOCK pattern) {
+  text = text.trimmed();
+  pattern = pattern.trimmed();
+  if (pattern.equals(toBlock("*")) || pattern.equals(toBlock("**"))) return true;
+  if (pattern.empty() || text.empty()) return pattern.empty() && text.empty();
+  const int64_t star = pattern.find('*');
+  if (star < 0) return TBLOCK::EqualFolded(text, pattern);
+  const TBLOCK before = pattern.first(static_cast<uint32_t>(star));
+  const TBLOCK after = pattern.from(before.len + 1);
+  if (before.empty() && after.find('*') == int64_t{after.len} - 1)
+    return TBLOCK::FindFolded(text, after.first(after.len - 1)) >= 0;
+  return text.len >= before.len && text.len >= after.len &&
+         TBLOCK::EqualFolded(text.first(before.len), before) &&
+         TBLOCK::EqualFolded(text.from(text.len - after.len), after);
+}

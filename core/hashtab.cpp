@@ -124,7 +124,7 @@ bool HASHTAB::insert(TBLOCK key, uintptr_t data) {
 }
 
 int32_t HASHTAB::findKey(TBLOCK key) const {
-  return count_ ? probe(key, hash(key)) : -1;
+  return count_ && key.len <= longestKey_ ? probe(key, hash(key)) : -1;
 }
 
 int32_t HASHTAB::find(TBLOCK key, uintptr_t& data) const {

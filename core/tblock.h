@@ -161,6 +161,10 @@ inline TBLOCK toBlock(std::string_view s) {
   return {static_cast<uint32_t>(s.size()), reinterpret_cast<const uint8_t*>(s.data())};
 }
 
+// Whether a text fits a pattern with a star at its start, at both ends or once elsewhere, for any bytes there.
+// Both are trimmed; case and accents are ignored.
+bool matchStarPattern(TBLOCK text, TBLOCK pattern);
+
 // Write access to bytes that the caller knows to be writable (functions that decode in place).
 inline uint8_t* writable(const uint8_t* p) {
   return const_cast<uint8_t*>(p);

@@ -1,5 +1,6 @@
 #include "core/tblockvect.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "core/block.h"
@@ -89,23 +90,6 @@ void TBLOCKVECT::headsort() {
 }
 
 uint32_t TBLOCKVECT::patternCount(TBLOCK pattern) const {
-  pattern = pattern.trimmed();
-  const int64_t star = pattern.find('*');
-  const TBLOCK before = star < 0 ? pattern : pattern.first(static_cast<uint32_t>(star));
-  const TBLOCK after = star < 0 ? TBLOCK{} : pattern.from(static_cast<uint32_t>(star) + 1);
-  const bool everything = star == 0 && (after.empty() || after.equals(toBlock("*")));
-  const bool inside = star == 0 && after.find('*') == int64_t{after.len} - 1;
-
-  const auto matches = [&](TBLOCK entry) {
-    if (everything) return true;
-    if (pattern.empty() || entry.empty()) return pattern.empty() && entry.empty();
-    if (star < 0) return TBLOCK::EqualFolded(entry, pattern);
-    if (inside) return TBLOCK::FindFolded(entry, after.first(after.len - 1)) >= 0;
-    return entry.len >= before.len && entry.len >= after.len &&
-           TBLOCK::EqualFolded(entry.first(before.len), before) &&
-           TBLOCK::EqualFolded(entry.from(entry.len - after.len), after);
-  };
-  uint32_t n = 0;
-  for (TBLOCK entry : views_) n += matches(entry.trimmed());
-  return n;
+  return static_cast<uint32_t>(
+      std::ranges::count_if(views_, [&](TBLOCK entry) { return matchStarPattern(entry, pattern); }));
 }

@@ -11,7 +11,7 @@ std::shared_ptr<const HSTUFF> HSTUFF::embedded() {
     BLOCK image;
     for (TBLOCK piece : pieces) image.add(piece);
     auto index = load(std::move(image));
-    if (index) index->precompile(nullptr);
+    if (index) index->precompile();
     return index;
   }();
   return shared;

@@ -28,6 +28,10 @@ struct CompiledLine {
   CompiledLine(CompiledLine&&) noexcept;
   CompiledLine& operator=(CompiledLine&&) noexcept;
   ~CompiledLine();
+  // Whether the pattern is found in the text.
+  bool matches(TBLOCK b) const {
+    return pattern && !BlockMatchRegex(b, pattern->pattern(), nullptr, pattern.get());
+  }
 };
 
 class HSTUFF {
@@ -42,14 +46,17 @@ class HSTUFF {
   static std::shared_ptr<const HSTUFF> embedded();
   ~HSTUFF();
 
-  // Compiles all rule and pattern lines, with the patterns that `pool` holds (it must outlive this index).
-  // Appends a line for each one that fails to the file `logPath`, when given.
-  void precompile(const REGEXPOOL* pool, const char* logPath = nullptr);
+  // Compiles all rule and pattern lines, equal patterns once. Appends a line for each one that fails to the
+  // file `logPath`, when given.
+  void precompile(const char* logPath = nullptr);
   bool precompiled() const { return !compiled_.empty(); }
   // The compiled form of a rule or pattern line; null before precompile().
   const CompiledLine* compiled(const TQKLINE& line) const;
-  // Compiles one line by itself.
-  CompiledLine compile(const TQKSECTION& section, const TQKLINE& line, const REGEXPOOL* pool) const;
+  // Compiles one line by itself. The pool, when given, must outlive the result.
+  CompiledLine compile(const TQKSECTION& section, const TQKLINE& line,
+                       const REGEXPOOL* pool = nullptr) const {
+    return compile(section, line, pool, nullptr);
+  }
 
   const TQKFILE& image() const { return *image_; }
   uint32_t space() const { return buffer_.capacity(); }  // bytes of the image's buffer, for reports
@@ -94,6 +101,8 @@ class HSTUFF {
 
   // String sections with stars (#).
   const TQKLINE* searchString(const TQKSECTION* section, TBLOCK text) const;
+  // Whether a text fits a line "pattern" or "label|pattern".
+  bool fitsLabelled(TBLOCK text, const TQKLINE& line) const;
   // The name of the first line "name: pattern" that fits; empty without one.
   TBLOCK matchFirstNamedLine(const SectionName& section, TBLOCK text) const;
 
@@ -110,7 +119,10 @@ class HSTUFF {
                          const char* after) const;
 
   // Sorted digests (@).
-  bool findSortedMd5(const SectionName& section, const uint8_t* digest) const;
+  bool findSortedMd5(const TQKSECTION* section, const uint8_t* digest) const;
+  bool findSortedMd5(const SectionName& section, const uint8_t* digest) const {
+    return findSortedMd5(sectionByName(section), digest);
+  }
 
   // Keyword sections: the whole text as one word against lines of one word.
   uint32_t matchBlockLine(const TQKLINE& line, TBLOCK text) const;  // flags of the comparison
@@ -130,14 +142,15 @@ class HSTUFF {
  private:
   HSTUFF();
   const TQKLINE* findHashed(const TQKSECTION* section, TBLOCK key) const;
+  template <class Use>
+  const TQKLINE* firstPattern(const TQKSECTION* section, KwKind kind, Use use) const;
+  CompiledLine compile(const TQKSECTION& section, const TQKLINE& line, const REGEXPOOL* pool,
+                       REGEXPOOL* share) const;
 
   struct Index;
   BLOCK buffer_;
   const TQKFILE* image_;  // never null
   std::unique_ptr<Index> index_;
+  std::unique_ptr<REGEXPOOL> patterns_;  // of the compiled lines
   std::vector<CompiledLine> compiled_;
 };
-
-// Pattern of a string line: trimmed, a star at the start, at the end or once inside; case and accents
-// ignored.
-bool matchStarPattern(TBLOCK text, TBLOCK pattern);

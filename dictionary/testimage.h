@@ -19,8 +19,8 @@ inline BLOCK testImage(const char* source) {
 }
 
 // The dictionary of a source text, its rules and patterns compiled.
-inline std::shared_ptr<HSTUFF> testDictionary(const char* source, const REGEXPOOL* pool = nullptr) {
+inline std::shared_ptr<HSTUFF> testDictionary(const char* source) {
   auto dictionary = HSTUFF::load(testImage(source));
-  if (dictionary) dictionary->precompile(pool);
+  if (dictionary) dictionary->precompile();
   return dictionary;
 }

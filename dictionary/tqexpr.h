@@ -1,5 +1,9 @@
 // TQEXPR: one compiled rule: a criterion on the values of a message's fields, or a tree of them. Compiled
 // once and then only read, by any number of threads. The rule's text must outlive it.
+//
+// A criterion is written [count< > =] variable[$] operator value; the variable is a field, two fields with a
+// comma between, either inside function(...) and with [index], [from,to] or [from:to] (characters) behind it,
+// or, before "$", a section. A rule is one criterion, or criteria in parentheses joined by | & +.
 #pragma once
 
 #include <memory>
@@ -32,16 +36,21 @@ class TQEXPR {
     fnDomain
   };
 
-  TQEXPR(const HSTUFF* dictionary, const REGEXPOOL* patterns) : index(dictionary), pool(patterns) {}
+  // Patterns are taken from the pool where it has them. With `share` all are compiled into that pool, equal
+  // ones once. The pools must outlive the rule.
+  TQEXPR(const HSTUFF* dictionary, const REGEXPOOL* patterns, REGEXPOOL* share = nullptr)
+      : index(dictionary), pool(patterns), shared(share) {}
+  ~TQEXPR();
 
-  // Parses a rule (a criterion, or parenthesised ones joined by | & +). False with `error` set.
-  bool ParseRule(TBLOCK text);
-  bool parse(TBLOCK text);  // one criterion
+  // Parses a rule, once per object. False with `failed` set, and in most cases `error`: a rule with a mistake
+  // anywhere never holds.
+  bool ParseRule(TBLOCK rule);
+  bool parse(TBLOCK criterion);  // one criterion
 
   // 0 the value satisfies the criterion, 1 it doesn't, 2 the pattern came to no decision.
   int checkBlock(TBLOCK value, STR& scratch) const;
   // Over the values of the criterion's fields: 1 it holds, 0 it doesn't, -1 no decision. `values` is narrowed
-  // by the selectors; `matched` receives the values that satisfied it.
+  // by the selectors; `matched` receives the values that satisfied it, or the one that brought no decision.
   int checkBlockList(TBLOCKVECT& values, TBLOCKVECT& matched, STR& scratch) const;
 
   // The value transformed: a view of it or of `out`.
@@ -66,4 +75,20 @@ class TQEXPR {
   std::unique_ptr<TQEXPR> left;   // a parenthesised group in place of a criterion
   std::unique_ptr<TQEXPR> right;  // what follows, joined by `join`
   char join = 0;                  // '|', '&' (same field: on the values matched before) or '+'
+
+ private:
+  bool fail(std::string message);
+  bool fail(const char* message, TBLOCK piece);
+  bool parseChain(TBLOCK rest, int levels);
+  bool parseParentheses(TBLOCK& rest, int levels);
+  bool parseCount(TBLOCK& rest);
+  bool parseOperator(TBLOCK& rest);
+  bool parseFunction();
+  bool parseSelector();
+  bool compilePattern();
+  bool findSection();
+  std::unique_ptr<TQEXPR> another() const { return std::make_unique<TQEXPR>(index, pool, shared); }
+  void select(TBLOCKVECT& values, TBLOCKVECT& spare) const;
+
+  REGEXPOOL* shared;
 };

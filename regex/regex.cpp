@@ -61,6 +61,12 @@ void REGEX::getError(char* buf, uint32_t size) const {
   if (size) zb_regerror(error_, own_ ? own_.get() : pooled_, buf, size - 1);
 }
 
+std::string REGEX::getError() const {
+  std::string text(pattern_.len + 100, '\0');
+  getError(text.data(), static_cast<uint32_t>(text.size()));
+  return text.c_str();
+}
+
 int BlockMatchRegex(TBLOCK text, TBLOCK pattern, const REGEXPOOL* pool, const REGEX* re) {
   // What most rules ask: is there a value at all.
   if (text.empty() ? pattern.equals(toBlock("^$")) : pattern.equals(toBlock("."))) return 0;

@@ -46,6 +46,7 @@ class REGEX {
   bool failed() const { return error_ != ZB_REG_OK; }
   // The engine's message and the pattern; always ends in NUL within `size` bytes.
   void getError(char* buf, uint32_t size) const;
+  std::string getError() const;
 
  private:
   struct Free {

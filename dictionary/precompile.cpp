@@ -1,0 +1,69 @@
+#include <cstdio>
+
+#include "dictionary/hstuff.h"
+#include "dictionary/tqexpr.h"
+
+namespace {
+
+void logWarning(const char* path, const std::string& text) {
+  std::FILE* log = std::fopen(path, "a");
+  if (!log) return;
+  std::fprintf(log, "Warning : %s\r\n", text.c_str());
+  std::fclose(log);
+}
+
+// What is wrong with a compiled line; empty when nothing is.
+std::string errorOf(const CompiledLine& line) {
+  if (line.pattern && line.pattern->failed()) return line.pattern->getError();
+  if (!line.rule || line.rule->error.empty()) return {};
+  STR text;
+  TBLOCK::AppendBlockToStr(line.name, text);
+  return text + " - " + line.rule->error;
+}
+
+}  // namespace
+
+const CompiledLine* HSTUFF::compiled(const TQKLINE& line) const {
+  return precompiled() ? &compiled_[line.id] : nullptr;
+}
+
+CompiledLine HSTUFF::compile(const TQKSECTION& section, const TQKLINE& line, const REGEXPOOL* pool,
+                             REGEXPOOL* share) const {
+  CompiledLine compiled;
+  TBLOCK text = lineText(line);
+  if (text.empty()) return compiled;
+  switch (section.kind) {
+    case kwRules:
+      compiled.name = TQEXPR::ParseRuleName(text);
+      compiled.rule = std::make_unique<TQEXPR>(this, pool, share);
+      compiled.rule->ParseRule(text);
+      break;
+    case kwNamedRegexes:
+      compiled.name = TQEXPR::ParseRuleName(text);
+      [[fallthrough]];
+    case kwRegexes:
+      compiled.pattern = std::make_unique<REGEX>();
+      if (share)
+        compiled.pattern->share(text, *share);
+      else
+        compiled.pattern->set(text, pool);
+      break;
+  }
+  return compiled;
+}
+
+void HSTUFF::precompile(const char* logPath) {
+  compiled_.clear();
+  patterns_ = std::make_unique<REGEXPOOL>();
+  std::vector<CompiledLine> all(image_->lineCount);
+  for (const TQKSECTION *section = image_->sections(), *end = section + image_->sectionCount; section != end;
+       ++section) {
+    if (section->flags & kwPatch) continue;
+    for (const TQKLINE& line : lines(section)) {
+      CompiledLine& compiled = all[line.id] = compile(*section, line, nullptr, patterns_.get());
+      if (!logPath) continue;
+      if (const std::string error = errorOf(compiled); !error.empty()) logWarning(logPath, error);
+    }
+  }
+  compiled_ = std::move(all);
+}

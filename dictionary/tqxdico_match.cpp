@@ -1,0 +1,64 @@
+// Texts against sections, counting the lines that match.
+#include "core/words.h"
+#include "dictionary/tqxdico.h"
+
+namespace {
+
+// Counts the first line that fits, or with `all` every one, and returns the first. Lines that matched before
+// need the multi mark.
+template <class Fits>
+const TQKLINE* countLines(TQXDICO& dico, const TQKSECTION* section, bool reset, bool all, Fits fits) {
+  const TQKLINE* first = nullptr;
+  if (reset) dico.clearMatchCount(section);
+  for (const TQKLINE& line : dico->lines(section)) {
+    uint16_t& matches = dico.counters(line).match;
+    if ((matches && !(line.flags & KWLINEFLAGMULTI)) || !fits(line)) continue;
+    if (matches != UINT16_MAX) ++matches;
+    if (!first) first = &line;
+    if (!all) break;
+  }
+  return first;
+}
+
+}  // namespace
+
+bool TQXDICO::scanString(const SectionName& name, TBLOCK text, bool reset) {
+  const TQKSECTION* section = index().sectionByName(name);
+  if (!section || section->kind != kwStrings || text.empty()) return false;
+  return countLines(*this, section, reset, true,
+                    [&](const TQKLINE& line) { return matchStarPattern(text, index().lineText(line)); });
+}
+
+const TQKLINE* TQXDICO::compareString(const TQKSECTION* section, TBLOCK text, bool reset) {
+  if (!section || section->kind != kwStrings || text.empty()) return nullptr;
+  return countLines(*this, section, reset, false,
+                    [&](const TQKLINE& line) { return index().fitsLabelled(text, line); });
+}
+
+const TQKLINE* TQXDICO::comparePattern(const TQKSECTION* section, TBLOCK text, bool reset) {
+  if (!section || section->kind != kwKeywords || text.empty()) return nullptr;
+  TBLOCKVECT words;
+  BlockToWords(text, words, 0);
+  ParseDashWords(words, 0);
+  if (reset) clearMatchCount(section);
+  for (uint32_t start = 0; start < words.count(); ++start)
+    for (const TQKLINE& line : index().lines(section))
+      if (matchLine(line, words, start, {})) return &line;
+  return nullptr;
+}
+
+const TQKLINE* TQXDICO::scanBlock(const SectionName& name, TBLOCK text, bool reset) {
+  const TQKSECTION* section = index().sectionByName(name);
+  if (!section || text.empty()) return nullptr;
+  switch (section->kind) {
+    case kwStrings:
+      return compareString(section, text, reset);
+    case kwKeywords:
+      return comparePattern(section, text, reset);
+    case kwRegexes:
+      return countLines(*this, section, reset, false,
+                        [&](const TQKLINE& line) { return compiled(*section, line).matches(text); });
+    default:
+      return nullptr;
+  }
+}
