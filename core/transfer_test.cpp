@@ -1,0 +1,105 @@
+#include "core/transfer.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+
+namespace {
+
+TEST(DecodeEncoding, Names) {
+  const struct {
+    const char *name, *decoded;
+    bool known;
+  } cases[] = {{"Quoted-Printable", "AQUJD=", true},
+               {"q", "AQUJD=", true},
+               {"base64;", "\xE3T\x14$", true},
+               {"B", "\xE3T\x14$", true},
+               {"", "=41QUJD=", true},
+               {"qp", "=41QUJD=", false},
+               {"8bit", "=41QUJD=", false}};
+  for (const auto& c : cases) {
+    std::string text = "=41QUJD=";
+    TBLOCK out = toBlock(text);
+    EXPECT_EQ(DecodeEncoding(out, out, toBlock(c.name), true), c.known) << c.name;
+    EXPECT_EQ(out.view(), c.decoded) << c.name;
+  }
+}
+
+TEST(DecodeEncoding, QuotedPrintable) {
+  const struct {
+    std::string text, decoded;
+  } cases[] = {{"=41=4", "A=4"}, {"a=\r\nb=\nc", "abc"}, {"=ZZ_", "=ZZ_"}, {{"a\0=00\0b\0", 8}, {"a\0b", 3}}};
+  for (const auto& c : cases) {
+    std::string buffer(c.text.size(), '.');
+    TBLOCK out = toBlock(buffer);
+    EXPECT_TRUE(DecodeEncoding(toBlock(c.text), out, toBlock("quoted-printable"), false));
+    EXPECT_EQ(out.view(), c.decoded);
+  }
+}
+
+TEST(DecodeEncoding, Base64SkipsLeadingLineEnds) {
+  std::string text = "\r\n\r\nQUJD";
+  TBLOCK out = toBlock(text);
+  EXPECT_TRUE(DecodeEncoding(out, out, toBlock("base64"), false));
+  EXPECT_EQ(out.view(), "ABC");
+  text = "\r\n\r\n";
+  out = toBlock(text);
+  EXPECT_TRUE(DecodeEncoding(out, out, toBlock("base64"), false));
+  EXPECT_TRUE(out.empty());
+}
+
+TEST(DecodeCharset, ConvertsWhatItDecoded) {
+  std::string text = "caf=C3=A9";
+  TCharset cs;
+  cs.setName(toBlock("utf-8"));
+  TBLOCK out;
+  EXPECT_TRUE(DecodeCharset(toBlock(text), out, &cs, toBlock("q"), false));
+  EXPECT_EQ(out.view(), "caf\xE9");
+
+  // Without a charset the bytes go to out's buffer.
+  text = "caf=C3=A9";
+  std::string buffer(text.size(), '.');
+  out = toBlock(buffer);
+  EXPECT_TRUE(DecodeCharset(toBlock(text), out, nullptr, toBlock("q"), false));
+  EXPECT_EQ(buffer.substr(0, out.len), "caf\xC3\xA9");
+  EXPECT_FALSE(DecodeCharset(toBlock(text), out, nullptr, toBlock("7bit"), false));
+}
+
+TEST(DecodeInlineCharset, Words) {
+  const struct {
+    const char *text, *decoded, *charset;
+  } cases[] = {
+      {"=?iso-8859-1?q?caf=E9?=", "caf\xE9", "iso-8859-1"},
+      {"Re: =?utf-8?B?w6k=?= \r\n\t=?us-ascii?Q?a_b?= x =?utf-8?q?c?= ",
+       "Re: \xE9"
+       "a_b x c ",
+       "utf-8"},
+      {"=?utf-8?Q?a=00b?=", "ab", "utf-8"},
+      {"=?utf-8?Q?"
+       "?= =?utf-8?Q?a?=",
+       " a", "utf-8"},
+      // What is malformed stays, and all behind it.
+      {"=?utf-8?q?a?= =?utf-8?qq?b?= =?utf-8?q?c?=", "a =?utf-8?qq?b?= =?utf-8?q?c?=", "utf-8"},
+      {"=?utf-8?q?a?= =?utf-8?q?b", "a =?utf-8?q?b", "utf-8"},
+      {"=??q?a?=", nullptr, ""},
+      {"=?utf-8?x?a?=", nullptr, ""},
+      {"=?utf-8?q", nullptr, ""},
+      {"plain", nullptr, ""},
+      {"", nullptr, ""},
+  };
+  for (const auto& c : cases) {
+    const std::string text = c.text;
+    TCharset cs;
+    cs.setName(toBlock("koi8-r"));
+    BLOCK out;
+    out.add('x');
+    const TBLOCK decoded = DecodeInlineCharset(toBlock(text), cs, out);
+    EXPECT_EQ(text, c.text);
+    EXPECT_EQ(decoded.view(), c.decoded ? c.decoded : c.text) << c.text;
+    EXPECT_EQ(decoded.ptr == toBlock(text).ptr, !c.decoded);
+    EXPECT_EQ(out.length(), c.decoded ? decoded.len : 0);
+    EXPECT_EQ(cs.name.view(), c.charset);
+  }
+}
+
+}  // namespace
