@@ -19,6 +19,17 @@ TBLOCK inside(TBLOCK b) {
 
 }  // namespace
 
+int64_t TBLOCK::findUnquoted(uint8_t c) const {
+  bool quoted = false;
+  for (const uint8_t b : *this) {
+    if (b == '"')
+      quoted = !quoted;
+    else if (b == c && !quoted)
+      return &b - ptr;
+  }
+  return -1;
+}
+
 TBLOCK TBLOCK::BlockNextLine(TBLOCK& rest) {
   const int64_t lf = rest.find('\n');
   if (lf < 0) {
@@ -46,6 +57,13 @@ TBLOCK TBLOCK::BlockBeforeChar(TBLOCK& rest, char c, bool trim, bool keep) {
     rest = rest.trimmed();
   }
   return before;
+}
+
+TBLOCK TBLOCK::BlockBeforeUnquotedChar(TBLOCK& rest, char c) {
+  const int64_t at = rest.findUnquoted(static_cast<uint8_t>(c));
+  const TBLOCK before = at < 0 ? rest : rest.first(static_cast<uint32_t>(at));
+  rest = at < 0 ? TBLOCK{} : rest.from(before.len + 1).trimmed();
+  return before.trimmed();
 }
 
 bool TBLOCK::BlockBeforeSetOfChars(TBLOCK& rest, TBLOCK& before, const char* set, bool trim) {

@@ -39,6 +39,9 @@ struct TBLOCK {
     const void* p = std::memchr(ptr + start, c, len - start);
     return p ? static_cast<const uint8_t*>(p) - ptr : -1;
   }
+  // Index of the first c outside double quotes, or -1. A double quote opens a quoted stretch, the next one
+  // closes it.
+  int64_t findUnquoted(uint8_t c) const;
   // Without leading and trailing white space (bitWhiteSpace).
   TBLOCK trimmed() const { return leftTrimmed().rightTrimmed(); }
   TBLOCK leftTrimmed() const {
@@ -81,6 +84,8 @@ struct TBLOCK {
   static TBLOCK BlockNextLine(TBLOCK& rest);
   // The text before the first c; `rest` moves behind c (to c with keep), or becomes {0, null} without one.
   static TBLOCK BlockBeforeChar(TBLOCK& rest, char c, bool trim = false, bool keep = false);
+  // As BlockBeforeChar, but passes over every c between double quotes; both are trimmed.
+  static TBLOCK BlockBeforeUnquotedChar(TBLOCK& rest, char c);
   // Moves the bytes before the first member of `set` from rest to before; true when there was one. NUL
   // belongs to every set.
   static bool BlockBeforeSetOfChars(TBLOCK& rest, TBLOCK& before, const char* set, bool trim = false);

@@ -43,6 +43,15 @@ TEST(TBLOCK, BeforeChar) {
   EXPECT_EQ(rest.view(), "= b");
 }
 
+TEST(TBLOCK, BeforeUnquotedChar) {
+  TBLOCK rest = toBlock(R"( a="1;2" ; b ;"c;d)");
+  EXPECT_EQ(rest.findUnquoted(';'), 9);
+  EXPECT_EQ(TBLOCK::BlockBeforeUnquotedChar(rest, ';').view(), R"(a="1;2")");
+  EXPECT_EQ(TBLOCK::BlockBeforeUnquotedChar(rest, ';').view(), "b");
+  EXPECT_EQ(TBLOCK::BlockBeforeUnquotedChar(rest, ';').view(), R"("c;d)");  // the quote never closes
+  EXPECT_TRUE(rest.empty());
+}
+
 TEST(TBLOCK, BeforeSetOfChars) {
   TBLOCK rest = toBlock(" ab;c\0d"sv), before;
   EXPECT_TRUE(TBLOCK::BlockBeforeSetOfChars(rest, before, ",;", true));
