@@ -86,19 +86,35 @@ struct zb_regex_element {
   // What the optimiser works out.
   uint32_t min_len = 0;  // of one occurrence, in the end of all together; wide kinds count characters
   uint32_t max_len = 0;
-  float weight = 1.0f;     // cost of being looked for first, smaller is rarer; -1: never
-  uint8_t first_byte = 0;  // every occurrence begins with it, folded unless case_sensitive; 0: none
-  bool dispatch = false;   // alternations: every alternative has a first_byte and the same case mode
-  bool pivot = false;      // looked for all over the text when nothing is in place yet
-  bool leads = false;      // holds pivot elements
-  bool wide = false;       // an occurrence may have more bytes than its lengths say
-  bool one_byte = false;   // every occurrence is one byte
+  float weight = 1.0f;         // cost of being looked for first, smaller is rarer; -1: never
+  uint8_t first_byte = 0;      // every occurrence begins with it, folded unless case_sensitive; 0: none
+  bool dispatch = false;       // alternations: every alternative has a first_byte and the same case mode
+  bool literal_heads = false;  // few enough alternatives that all begin with strings
+  bool pivot = false;          // looked for all over the text when nothing is in place yet
+  bool leads = false;          // holds pivot elements
+  bool wide = false;           // an occurrence may have more bytes than its lengths say
+  bool one_byte = false;       // every occurrence is one byte
   zb_regex_element* previous = nullptr;  // neighbours, also across the edges of groups that aren't repeated
   zb_regex_element* next = nullptr;
   ByteSet
       starts;  // bytes that an occurrence can begin with unless it is empty; all that one_byte atoms match
 
+  // For the whole pattern and for alternatives that are looked for on their own: a literal that every match
+  // holds, at most `needed_after` bytes behind its start. Null when looking for the pivot finds it anyway.
+  const zb_regex_element* needed = nullptr;
+  uint32_t needed_after = 0;
+
   bool repeats() const { return min != 1 || max != 1; }
+  bool is_byte_literal() const {
+    return kind == zb_reg_type::character_ascii || kind == zb_reg_type::characters_ascii;
+  }
+  // The byte string that every occurrence begins with, if any.
+  const zb_regex_element* literal_head() const {
+    if (min == 0) return nullptr;
+    return kind == zb_reg_type::characters_ascii ? this
+           : kind == zb_reg_type::subexp         ? children.front()->literal_head()
+                                                 : nullptr;
+  }
   // One character, whatever its bytes.
   bool is_character() const {
     return !holds_children() && kind != zb_reg_type::characters_ascii &&
@@ -107,6 +123,9 @@ struct zb_regex_element {
   }
   bool holds_children() const { return kind == zb_reg_type::subexp || kind == zb_reg_type::alt; }
 };
+
+// Alternatives that are looked for one by one.
+inline constexpr size_t max_literal_heads = 8;
 
 inline ElementPtr make_element(zb_reg_type kind) {
   return std::make_unique<zb_regex_element>(kind);

@@ -294,9 +294,66 @@ void finalise(zb_regex_element& element, bool& pivot) {
   }
   for (const ElementPtr& child : element.children) element.wide = element.wide || child->wide;
   element.starts = starts_of(element);
+  element.literal_heads =
+      element.dispatch && element.pivot && element.children.size() <= max_literal_heads &&
+      std::all_of(element.children.begin(), element.children.end(),
+                  [](const ElementPtr& child) { return child->literal_head() != nullptr; });
   element.one_byte = element.min_len == 1 && element.max_len == 1 && !element.wide;
   element.min_len = saturated_product(element.min, element.min_len);
   element.max_len = saturated_product(element.max, element.max_len);
+}
+
+// The bytes that what the element matches can end with when it isn't empty.
+ByteSet ends_of(const zb_regex_element& element) {
+  ByteSet set;
+  switch (element.kind) {
+    case zb_reg_type::subexp:
+      for (size_t i = element.children.size(); i-- > 0;) {
+        set |= ends_of(*element.children[i]);
+        if (element.children[i]->min_len) break;
+      }
+      return set;
+    case zb_reg_type::alt:
+      for (const ElementPtr& child : element.children) set |= ends_of(*child);
+      return set;
+    case zb_reg_type::characters_ascii: {
+      const uint8_t b = static_cast<uint8_t>(element.bytes.back());
+      set.add(b);
+      if (element.folded && has_case(b)) set.add(b | 0x20);
+      return set;
+    }
+    case zb_reg_type::characters_utf8:
+      return ~set;
+    default:
+      return element.starts;
+  }
+}
+
+// Notes the longest literal that every match of the sequence holds for `whole`; `before` is the most bytes
+// that can stand before the sequence.
+void find_needed(const zb_regex_element& sequence, uint32_t before, zb_regex_element& whole) {
+  for (const ElementPtr& child : sequence.children) {
+    if (child->min && child->kind == zb_reg_type::subexp) find_needed(*child, before, whole);
+    if (child->min && child->is_byte_literal() &&
+        (!whole.needed || child->bytes.size() > whole.needed->bytes.size())) {
+      whole.needed = child.get();
+      whole.needed_after = before;
+    }
+    before = child->wide ? unbounded : saturated_sum(before, child->max_len);
+  }
+}
+
+void set_needed(zb_regex_element& whole) {
+  if (whole.kind != zb_reg_type::subexp || whole.min == 0) return;
+  find_needed(whole, 0, whole);
+  if (whole.needed && whole.needed->pivot) whole.needed = nullptr;
+}
+
+void set_needed_by_alternatives(const zb_regex_element& element) {
+  for (const ElementPtr& child : element.children) {
+    if (element.kind == zb_reg_type::alt && element.leads) set_needed(*child);
+    if (child->leads) set_needed_by_alternatives(*child);
+  }
 }
 
 // Tells every element its neighbours. A group that is repeated keeps them from its children.
@@ -342,6 +399,12 @@ zb_reg_errcode_t optimise_pattern(zb_regex& re) {
     root.wide = root.wide || children[i]->wide;
   }
   root.starts = starts_of(root);
+  set_needed(root);
+  set_needed_by_alternatives(root);
+  for (uint32_t i = re.pivot_index; i-- > 0 && !re.has_before;) {
+    re.before |= ends_of(*children[i]);
+    re.has_before = children[i]->min_len != 0;
+  }
   link(root, nullptr, nullptr);
   return ZB_REG_OK;
 }

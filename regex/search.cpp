@@ -97,6 +97,10 @@ class Search {
 
   // The first place at or after pos where one occurrence matches.
   Code find(const Element& e, uint32_t& pos);
+  bool find_start(const Element& e, uint32_t& p);
+  bool find_needed(uint32_t& p);
+  uint32_t find_head(const Element& alternation, uint32_t pos);
+  uint32_t find_literal(const Element& literal, uint32_t pos);
   uint32_t next_place(const Element& e, uint32_t pos) const;
 
   static constexpr uint32_t none = 0xFFFFFFFF;
@@ -165,7 +169,12 @@ class Search {
   uint32_t pass_ = 0;       // matches of pivot elements in force; at 0 the next one is looked for
   uint32_t pivot_pos_ = 0;  // the pivot's current place
   uint32_t failures_ = 0;
-  bool no_backtrack_ = false;  // the leftward pass over ^...$: elements with a choice give up
+  uint32_t needed_from_ = none;        // from here on the needed literal comes first
+  uint32_t needed_at_ = 0;             // here
+  const Element* heads_of_ = nullptr;  // the alternation whose alternatives' strings
+  uint32_t heads_[max_literal_heads];  // stand here,
+  uint32_t heads_from_;                // looked for from here on
+  bool no_backtrack_ = false;          // the leftward pass over ^...$: elements with a choice give up
 };
 
 // ---- Atoms
@@ -305,12 +314,14 @@ Code Search::settle(Run<D> run, uint32_t& pos, uint32_t i, bool retreat, bool un
 template <Dir D>
 Code Search::match_alternative(const Element& e, uint32_t& pos, uint32_t i) {
   const uint32_t room = D == Dir::right ? len_ - pos : pos;
-  const bool in_place = D == Dir::right && room && !(e.leads && pass_ == 0);
+  const bool searches = D == Dir::right && e.leads && pass_ == 0;
+  const bool in_place = D == Dir::right && room && !searches;
   const auto count = static_cast<uint32_t>(e.children.size());
   for (; i < count; ++i) {
     const Element& alternative = *e.children[i];
     if (alternative.min_len > room) continue;
     if (in_place && alternative.min_len && !alternative.starts.has(text_[pos])) continue;
+    if (searches && alternative.needed && find_literal(*alternative.needed, pos) == len_) continue;
     const Code r = match<D>(alternative, pos);
     if (r == ZB_REG_OK) return held(i);
     if (r != ZB_REG_NOMATCH) return r;
@@ -323,7 +334,8 @@ Code Search::match_alternative(const Element& e, uint32_t& pos, uint32_t i) {
 Code Search::find(const Element& e, uint32_t& pos) {
   failures_ = 0;
   if (pos > len_) return ZB_REG_NOMATCH;
-  for (uint32_t p = pos;;) {
+  for (uint32_t p = pos;; p = next_place(e, p)) {
+    if (!spend(1)) return ZB_REG_ABANDONED;
     switch (e.kind) {
       case zb_reg_type::start_line:
         if (p) return ZB_REG_NOMATCH;
@@ -331,22 +343,12 @@ Code Search::find(const Element& e, uint32_t& pos) {
       case zb_reg_type::end_line:
         p = len_;
         break;
-      case zb_reg_type::character_ascii:
-      case zb_reg_type::characters_ascii: {
-        uint64_t steps = 0;
-        p = scan_literal(text_, p, len_, e.bytes, e.folded, steps);
-        if (p == len_) return ZB_REG_NOMATCH;
-        pivot_pos_ = p;
-        pos = p + static_cast<uint32_t>(e.bytes.size());
-        return spend(steps) ? ZB_REG_OK : ZB_REG_ABANDONED;
-      }
       case zb_reg_type::backref:
         break;
       default:
-        p = scan_set(text_, p, len_, e.starts);
-        if (p == len_) return ZB_REG_NOMATCH;
+        if (!find_start(e, p)) return ZB_REG_NOMATCH;
+        if (re_.has_before && (p == 0 || !re_.before.has(text_[p - 1]))) continue;
     }
-    if (!spend(1)) return ZB_REG_ABANDONED;
     uint32_t end = p;
     const Code r = take<Dir::right>(e, end);
     if (r == ZB_REG_OK) {
@@ -354,8 +356,60 @@ Code Search::find(const Element& e, uint32_t& pos) {
       pos = end;
     }
     if (r != ZB_REG_NOMATCH || p == len_) return r;
-    p = next_place(e, p);
   }
+}
+
+// Moves p to the next place where an element that isn't empty can begin.
+bool Search::find_start(const Element& e, uint32_t& p) {
+  for (;;) {
+    if (!find_needed(p)) return false;
+    const uint32_t from = p;
+    if (e.is_byte_literal()) {
+      p = find_literal(e, p);
+    } else if (e.literal_heads && len_ - p >= 128) {
+      p = find_head(e, p);
+    } else {
+      p = scan_set(text_, p, len_, e.starts);
+    }
+    if (p == len_) return false;
+    if (p == from) return true;
+  }
+}
+
+// A match that begins with the pivot holds the needed literal from its start on, within reach: moves p on as
+// far as that allows.
+bool Search::find_needed(uint32_t& p) {
+  const Element& root = *re_.root;
+  if (!root.needed || re_.pivot_index != 0) return true;
+  if (p < needed_from_ || p > needed_at_) {
+    needed_from_ = p;
+    needed_at_ = find_literal(*root.needed, p);
+  }
+  if (needed_at_ == len_) return false;
+  if (needed_at_ - p > root.needed_after) p = needed_at_ - root.needed_after;
+  return true;
+}
+
+// The nearest of the strings that the alternatives begin with.
+uint32_t Search::find_head(const Element& alternation, uint32_t pos) {
+  const size_t count = alternation.children.size();
+  if (heads_of_ != &alternation || pos < heads_from_) {
+    heads_of_ = &alternation;
+    heads_from_ = pos;
+    for (size_t i = 0; i < count; ++i)
+      heads_[i] = find_literal(*alternation.children[i]->literal_head(), pos);
+  }
+  for (size_t i = 0; i < count; ++i) {
+    if (heads_[i] < pos) heads_[i] = find_literal(*alternation.children[i]->literal_head(), pos);
+  }
+  return *std::min_element(heads_, heads_ + count);
+}
+
+uint32_t Search::find_literal(const Element& literal, uint32_t pos) {
+  uint64_t steps = 0;
+  pos = scan_literal(text_, pos, len_, literal.bytes, literal.folded, steps);
+  spend(steps);
+  return pos;
 }
 
 // Characters are looked for at characters, all else at every byte.
@@ -616,6 +670,7 @@ Code Search::forward() {
     if (r == ZB_REG_OK && pairs_) pairs_[0] = {0, static_cast<int32_t>(pos)};
     return r;
   }
+  if (pivot_index && re_.root->needed && find_literal(*re_.root->needed, 0) == len_) return ZB_REG_NOMATCH;
   Code r = match<Dir::right>(pivot, pos);
   while (r == ZB_REG_OK) {
     // What stands before the pivot and what stands after it don't depend on each other.

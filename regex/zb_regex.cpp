@@ -34,7 +34,8 @@ void compile(zb_regex& re, std::string_view pattern, int cflags, zb_reg_errcode_
 void clean(zb_regex& re) {
   re.root.reset();
   re.group_count = 0;
-  re.compiled = re.has_backref = re.anchored_start = re.anchored_end = false;
+  re.compiled = re.has_backref = re.anchored_start = re.anchored_end = re.has_before = false;
+  re.before = {};
 }
 
 }  // namespace

@@ -7,6 +7,7 @@
 #include <cstdint>
 #include <memory>
 
+#include "core/byteset.h"
 #include "ostrel_export.h"
 
 enum zb_reg_errcode_t : int32_t {
@@ -53,6 +54,8 @@ struct zb_regex {
   bool anchored_start = false;
   bool anchored_end = false;
   uint32_t pivot_index = 0;                // the child of the root that a search looks for first
+  bool has_before = false;                 // something stands before it,
+  ByteSet before;                          // ending with one of these bytes
   std::unique_ptr<zb_regex_element> root;  // after a failed compilation what was read of the pattern
 };
 
