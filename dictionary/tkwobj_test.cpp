@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <random>
+
 #include "dictionary/testimage.h"
 
 namespace {
@@ -117,6 +120,29 @@ TEST(TKwObj, RefusesWhatGrowsWithoutBound) {
   ASSERT_TRUE(setupKeywords(image));
   TKwObj merger;
   EXPECT_FALSE(merger.AddKwFile(view(image)));
+}
+
+TEST(TKwObj, DamagedImagesMergeOrAreRefused) {
+  const BLOCK image = testImage(
+      "[Words]\n<5>free > money|cash\nb\n[#S]\none\ntwo\n[@D]\na\nb\nc\n"
+      "[patch Words]\n-<0>b\n+c\n[patch #S]\n=one\n+new\n[patch @D]\n-a\n+d\n");
+  std::mt19937 random(1);
+  int merged = 0;
+  for (int round = 0; round < 10000; ++round) {
+    BLOCK damaged;
+    damaged.add(image.block());
+    for (int i = round % 3; i >= 0; --i)
+      damaged.data()[random() % damaged.length()] =
+          static_cast<uint8_t>(random() % 2 ? random() % 8 : random());
+    const TQKFILE* file = setupKeywords(damaged);
+    TKwObj merger;
+    if (!file || !merger.AddKwFile(file) || !merger.ApplyPatch()) continue;
+    BLOCK out;
+    merger.WriteToStream(out);
+    ASSERT_TRUE(setupKeywords(out)) << "round " << round;
+    ++merged;
+  }
+  EXPECT_GT(merged, 100);
 }
 
 TEST(TKwObj, PatchActions) {
