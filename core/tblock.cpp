@@ -21,7 +21,7 @@ TBLOCK inside(TBLOCK b) {
 
 int64_t TBLOCK::findUnquoted(uint8_t c) const {
   bool quoted = false;
-  for (const uint8_t b : *this) {
+  for (const uint8_t& b : *this) {
     if (b == '"')
       quoted = !quoted;
     else if (b == c && !quoted)
