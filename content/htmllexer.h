@@ -1,10 +1,12 @@
 // The HTML lexer: cuts a body into text runs, tags, comments and swallowed elements, and decodes them.
 //
+//   HtmlCursor cursor(body);
 //   for (bool more = GetFirstHtmlItem(cursor, item); more; more = GetNextHtmlItem(cursor, item)) ...
 #pragma once
 
 #include <cstdint>
 
+#include "content/htmlentity.h"
 #include "core/block.h"
 #include "core/charset.h"
 #include "core/tblock.h"
@@ -99,16 +101,26 @@ struct THITEM {
   THTMLTAG tag = htUnknown;
 };
 
+// The unread rest of a body. It remembers what it has looked for in vain, so that a hostile body isn't
+// searched again at every tag.
+struct HtmlCursor : TBLOCK {
+  explicit HtmlCursor(TBLOCK text) : TBLOCK(text) {}
+
+  bool noCommentEnd = false;           // there is no "-->" ahead
+  uint32_t noCloseTag = 0;             // nor a close tag of these elements
+  const uint8_t* lastClose = nullptr;  // the last "</", once it is known
+  const uint8_t* nameStop = nullptr;   // the next byte that ends a tag name, or ':'
+};
+
 void ClearHtmlItem(THITEM& item, uint32_t flags);
 // False (kind hikEnd) at the end of the text.
-bool GetFirstHtmlItem(TBLOCK& cursor, THITEM& item);
-bool GetNextHtmlItem(TBLOCK& cursor, THITEM& item);
-// Reads a tag, comment or whole element at '<'; leaves kind hikEnd, cursor unchanged, when there is none.
-void ParseTagItem(TBLOCK& cursor, THITEM& item);
+bool GetFirstHtmlItem(HtmlCursor& cursor, THITEM& item);
+bool GetNextHtmlItem(HtmlCursor& cursor, THITEM& item);
+// Reads a tag, comment or whole element at '<'; leaves kind hikEnd, cursor unchanged, when there is none. To
+// learn only which tag begins there, give it the first 64 bytes.
+void ParseTagItem(HtmlCursor& cursor, THITEM& item);
 uint32_t HtmlItemCount(TBLOCK text, const THITEM& pattern);
 
-// The character reference at '&', cursor moved behind it; '&' and one byte when it is none.
-uint32_t DecodeEntity(TBLOCK& cursor);
 // Decode an item in place, or into `decoded` where the result is longer.
 void DecodeText(THITEM& item, TCharset& charset, bool keepLines, BLOCK& decoded);
 void DecodeTag(THITEM& item, TCharset& charset, bool keepLines, BLOCK& decoded);

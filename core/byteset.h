@@ -3,6 +3,7 @@
 
 #include <array>
 #include <cstdint>
+#include <string_view>
 
 #include "core/tblock.h"
 
@@ -11,6 +12,9 @@ class ByteSet {
   constexpr ByteSet() = default;
   explicit constexpr ByteSet(TBLOCK members) {
     for (uint8_t c : members) add(c);
+  }
+  explicit constexpr ByteSet(std::string_view members) {
+    for (char c : members) add(static_cast<uint8_t>(c));
   }
   // The bytes of a C string and its NUL, as strchr finds them.
   explicit constexpr ByteSet(const char* members) {
