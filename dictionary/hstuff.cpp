@@ -45,12 +45,12 @@ struct FieldNumbers : HASHTAB {
 }  // namespace
 
 struct HSTUFF::Index {
-  explicit Index(const TQKFILE& file) : image(file), byName(std::bit_ceil(file.sectionCount * 2ull + 1)) {
-    bySection.resize(image.sectionCount);
+  explicit Index(const TQKFILE& file)
+      : image(file), byName(std::bit_ceil(file.sectionCount * 2ull + 1)), bySection(file.sectionCount) {
     for (uint32_t i = 0; i < image.sectionCount; ++i) {
       const TQKSECTION& section = image.sections()[i];
       if (!section.lineCount || section.flags & kwPatch) continue;
-      uint32_t& slot = find(image.text(section.nameOffset, 16).ptr);
+      uint32_t& slot = byName[slotOf(nameOf(section))];
       if (slot) continue;  // the first of a name counts
       slot = i + 1;
       if (section.kind == kwKeywords) bySection[i].keys = std::make_unique<KeyIndex>(linesOf(image, section));
@@ -63,9 +63,9 @@ struct HSTUFF::Index {
     }
   }
 
-  const TQKSECTION* section(const uint8_t* digest) const {
-    const uint32_t slot = const_cast<Index*>(this)->find(digest);
-    return slot ? image.sections() + slot - 1 : nullptr;
+  const TQKSECTION* section(const SectionName& name) const {
+    const uint32_t number = name.valid() ? byName[slotOf(name.digest().data())] : 0;
+    return number ? image.sections() + number - 1 : nullptr;
   }
 
   // What only some kinds of sections have.
@@ -77,15 +77,17 @@ struct HSTUFF::Index {
   const Extras& extras(const TQKSECTION* section) const { return bySection[section - image.sections()]; }
 
  private:
+  const uint8_t* nameOf(const TQKSECTION& section) const { return image.text(section.nameOffset, 16).ptr; }
+
   // The slot of a name, or the free one where it belongs. A digest is its own hash.
-  uint32_t& find(const uint8_t* digest) {
+  size_t slotOf(const uint8_t* digest) const {
+    const size_t mask = byName.size() - 1;
     uint32_t hash;
     std::memcpy(&hash, digest, sizeof hash);
-    for (size_t i = hash;; ++i) {
-      uint32_t& slot = byName[i & (byName.size() - 1)];
-      if (!slot || !std::memcmp(image.text(image.sections()[slot - 1].nameOffset, 16).ptr, digest, 16))
-        return slot;
-    }
+    size_t i = hash & mask;
+    while (byName[i] && std::memcmp(nameOf(image.sections()[byName[i] - 1]), digest, 16) != 0)
+      i = (i + 1) & mask;
+    return i;
   }
 
   std::unique_ptr<HASHTAB> hashLines(const TQKSECTION& section) const {
@@ -97,26 +99,25 @@ struct HSTUFF::Index {
     return table;
   }
 
+  // The lists that are being followed, innermost first.
   struct Path {
     const TQKSECTION* list;
     const Path* up;
     uint32_t depth;
+    bool has(const TQKSECTION* other) const { return list == other || (up && up->has(other)); }
   };
   void addMembers(const TQKSECTION& list, const Path* up, uint32_t& budget, std::vector<Member>& out) const {
     const Path path{&list, up, up ? up->depth + 1 : 1};
-    if (path.depth > kMaxListDepth) return;
-    for (const Path* p = up; p; p = p->up)
-      if (p->list == &list) return;
     for (const TQKLINE& line : linesOf(image, list)) {
       if (!budget) return;
       --budget;
-      const SectionName name(image.lineText(line));
-      const TQKSECTION* member = name.valid() ? section(name.digest().data()) : nullptr;
+      const TBLOCK name = image.lineText(line);
+      const TQKSECTION* member = section(SectionName(name));
       if (!member) continue;
-      if (member->kind == kwSectionList)
+      if (member->kind != kwSectionList)
+        out.push_back({member, name});
+      else if (path.depth < kMaxListDepth && !path.has(member))
         addMembers(*member, &path, budget, out);
-      else
-        out.push_back({member, image.lineText(line)});
     }
   }
 
@@ -153,7 +154,7 @@ std::shared_ptr<HSTUFF> HSTUFF::loadFile(const char* path) {
 }
 
 const TQKSECTION* HSTUFF::sectionByName(const SectionName& name) const {
-  return name.valid() ? index_->section(name.digest().data()) : nullptr;
+  return index_->section(name);
 }
 
 HSTUFF::Lines HSTUFF::lines(const TQKSECTION* section) const {
