@@ -1,0 +1,27 @@
+#include <gtest/gtest.h>
+
+#include "dictionary/hstuff.h"
+
+namespace {
+
+// What the build made of the keyword sources and of the system's lists.
+TEST(EmbeddedDictionary, HoldsSourcesAndSystemLists) {
+  const auto dictionary = HSTUFF::embedded();
+  ASSERT_TRUE(dictionary);
+  EXPECT_FALSE(dictionary->stringValue("param", "version").empty());
+  const struct {
+    SectionName section;
+    const char* text;
+    bool listed;
+  } cases[] = {
+      {"Tld", "com", true},           {"Tld", "CO.UK", true},       {"Tld", "com.np", true},
+      {"Tld", "xn--fiqs8s", true},    {"Tld", "no-tld", false},     {"Tld2", "com", true},
+      {"FileExt", "png", true},       {"FileExt", "com", false},    {"Months", "january", true},
+      {"Months", "f\xE9vrier", true}, {"Months", "may", false},     {"Days", "sunday", true},
+      {"HiVirusExt", "exe", true},    {"LoVirusExt", "exe", false},
+  };
+  for (const auto& c : cases)
+    EXPECT_EQ(!!dictionary->hashedFind(c.section, toBlock(c.text)), c.listed) << c.text;
+}
+
+}  // namespace
