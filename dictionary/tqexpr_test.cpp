@@ -76,9 +76,9 @@ TEST_F(Rules, Faults) {
       {"From , Replyto=x", "ok"},
       {"From$=Suspects", "ok"},
       {"OtherRules$=x", "ok"},
+      {"Subject=ab(x", "Parenthesis missing ) : abx"},
   };
   for (const auto& [rule, expected] : cases) EXPECT_EQ(fault(rule), expected) << rule;
-  EXPECT_EQ(fault("Subject=ab(x"), "");
 }
 
 TEST_F(Rules, Trees) {
