@@ -87,6 +87,12 @@ struct THTMLCONTEXT {
   void clear();
   void setFlag(uint32_t mask, bool on) { flags = on ? flags | mask : flags & ~mask; }
 
+  // Reads a STYLE element, from its open tag on; writes its text.
+  void parseStyle(TBLOCK element);
+  void parseStyleBlock(TBLOCK selectors, TBLOCK declarations);
+  // Overwrites the values that style sheets set for a tag.
+  void getStyleValues(const THITEM& tag, int32_t& tagColor, int32_t& tagBgColor, int16_t& tagFontSize);
+
   uint32_t flags = 0;
   BLOCK decoded;     // decoded copies of items
   BLOCK textBuffer;  // of `text`

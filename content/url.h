@@ -54,5 +54,10 @@ struct TBLOCKURL {
   static bool CheckUnsub(TBLOCK url, TBLOCK before, TBLOCK& found, TQXDICO& dico, TBLOCKVECT& words);
 };
 
+// Whether a URL names a host of its own: it has a known scheme or begins with "www.".
+inline bool IsAbsoluteUrl(TBLOCK url) {
+  return TBLOCKURL::ParseBlockUrlProtocol(url) != upNone || TBLOCK::IsBlockPrefixedByStr(url, "www.");
+}
+
 // Whether a text is an IP address, IPv4 dotted or IPv6: one rule for hosts and relay records alike.
 bool IsIpLiteral(TBLOCK text);
