@@ -99,8 +99,8 @@ struct zb_regex_element {
   ByteSet
       starts;  // bytes that an occurrence can begin with unless it is empty; all that one_byte atoms match
 
-  // For the whole pattern and for alternatives that are looked for on their own: a literal that every match
-  // holds, at most `needed_after` bytes behind its start. Null when looking for the pivot finds it anyway.
+  // For the whole pattern and for alternatives that are looked for on their own: a literal besides the pivot
+  // that every match holds, at most `needed_after` bytes behind its start.
   const zb_regex_element* needed = nullptr;
   uint32_t needed_after = 0;
 

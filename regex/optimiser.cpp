@@ -329,12 +329,12 @@ ByteSet ends_of(const zb_regex_element& element) {
   }
 }
 
-// Notes the longest literal that every match of the sequence holds for `whole`; `before` is the most bytes
-// that can stand before the sequence.
+// Notes for `whole` the longest literal, the pivot aside, that every match of the sequence holds; `before` is
+// the most bytes that can stand before the sequence.
 void find_needed(const zb_regex_element& sequence, uint32_t before, zb_regex_element& whole) {
   for (const ElementPtr& child : sequence.children) {
     if (child->min && child->kind == zb_reg_type::subexp) find_needed(*child, before, whole);
-    if (child->min && child->is_byte_literal() &&
+    if (child->min && child->is_byte_literal() && !child->pivot &&
         (!whole.needed || child->bytes.size() > whole.needed->bytes.size())) {
       whole.needed = child.get();
       whole.needed_after = before;
@@ -346,7 +346,6 @@ void find_needed(const zb_regex_element& sequence, uint32_t before, zb_regex_ele
 void set_needed(zb_regex_element& whole) {
   if (whole.kind != zb_reg_type::subexp || whole.min == 0) return;
   find_needed(whole, 0, whole);
-  if (whole.needed && whole.needed->pivot) whole.needed = nullptr;
 }
 
 void set_needed_by_alternatives(const zb_regex_element& element) {

@@ -246,9 +246,9 @@ ElementPtr Parser::back_reference(bool case_sensitive) {
   element->weight = -1.0f;
   element->ref_group = number();
   if (element->ref_group >= groups_.size()) return fail(ZB_REG_BACKREF, std::move(element));
-  // It matches what the last repetition of the group matched, so at least one repetition's least length.
+  // One repetition's text. The group may still be open, so its least length can shrink.
   const zb_regex_element& group = *groups_[element->ref_group];
-  element->min_len = group.min ? group.min_len : 0;
+  element->min_len = group.min && group.min_len ? 1 : 0;
   element->max_len = unbounded;
   return element;
 }

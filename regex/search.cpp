@@ -334,6 +334,9 @@ Code Search::match_alternative(const Element& e, uint32_t& pos, uint32_t i) {
 Code Search::find(const Element& e, uint32_t& pos) {
   failures_ = 0;
   if (pos > len_) return ZB_REG_NOMATCH;
+  // After an occurrence of one length what follows must fit at once.
+  const bool one_length = e.max == 1 && (e.one_byte || e.is_byte_literal());
+  const Element* const follower = one_length && e.next && e.next->min_len ? e.next : nullptr;
   for (uint32_t p = pos;; p = next_place(e, p)) {
     if (!spend(1)) return ZB_REG_ABANDONED;
     switch (e.kind) {
@@ -350,6 +353,11 @@ Code Search::find(const Element& e, uint32_t& pos) {
         if (re_.has_before && (p == 0 || !re_.before.has(text_[p - 1]))) continue;
     }
     uint32_t end = p;
+    if (follower) {
+      end += e.one_byte ? 1 : static_cast<uint32_t>(e.bytes.size());
+      if (end >= len_ || !follower->starts.has(text_[end])) continue;
+      end = p;
+    }
     const Code r = take<Dir::right>(e, end);
     if (r == ZB_REG_OK) {
       pivot_pos_ = p;
@@ -362,17 +370,16 @@ Code Search::find(const Element& e, uint32_t& pos) {
 // Moves p to the next place where an element that isn't empty can begin.
 bool Search::find_start(const Element& e, uint32_t& p) {
   for (;;) {
-    if (!find_needed(p)) return false;
-    const uint32_t from = p;
     if (e.is_byte_literal()) {
       p = find_literal(e, p);
-    } else if (e.literal_heads && len_ - p >= 128) {
+    } else if (e.literal_heads && len_ - p >= 48) {
       p = find_head(e, p);
     } else {
       p = scan_set(text_, p, len_, e.starts);
     }
-    if (p == len_) return false;
-    if (p == from) return true;
+    const uint32_t start = p;
+    if (p == len_ || !find_needed(p)) return false;
+    if (p == start) return true;
   }
 }
 
@@ -466,7 +473,7 @@ Code Search::backtrack_one(const Element& e, uint32_t& pos, bool undo_only) {
   zb_regmatch_t& pair = pairs_[e.group];
   if (!stack_.push(pair.start) || !stack_.push(pair.end)) return ZB_REG_MEMORY;
   if (D == Dir::right) {
-    if (pass_ == 0) start = 0;
+    if (e.leads && pass_ == 0) start = 0;
     if (pivot_pos_ != place) start = pivot_pos_;
     pair = {static_cast<int32_t>(start), static_cast<int32_t>(pos)};
     return ZB_REG_OK;

@@ -145,6 +145,12 @@ class Generator {
       node.negated = atom.negated;
       pattern += atom.pattern;
     }
+    // Counts of a group around nothing but a repeated group multiply, which can choose another match.
+    const auto& first_branch = node.alternatives.empty() ? std::vector<Node>() : node.alternatives.front();
+    if (!node.group && node.alternatives.size() == 1 && first_branch.size() == 1 &&
+        first_branch.front().members.empty()) {
+      count = nullptr;
+    }
     if (count) {
       node.min = count->min;
       node.max = count->max;

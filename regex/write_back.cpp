@@ -21,8 +21,11 @@ class Writer {
     length_ += static_cast<uint32_t>(piece.size());
     return true;
   }
-  // As much as fits.
-  bool message(std::string_view piece) { return text(piece.substr(0, room())) && piece.size() <= room(); }
+  // Cut when it doesn't fit.
+  bool message(std::string_view piece) {
+    const bool fits = piece.size() <= room();
+    return text(piece.substr(0, room())) && fits;
+  }
   bool element(const zb_regex_element& element);
   uint32_t length() const { return length_; }
 
