@@ -1,12 +1,13 @@
-// Colours, font sizes and style texts ("color:red;font-size:12px").
+// Style texts ("color:red;font-size:12px") and the colours and font sizes that they and tags give.
 //
-// A colour is 0xRRGGBB, -1 for none and -2 for a background image. A font size is in points, 0 when the text
-// isn't displayed. Functions that have nothing to say leave what they were given.
+// A font size is in points, 0 when the text isn't displayed. Functions that have nothing to say leave what
+// they were given.
 #pragma once
 
 #include <cstdint>
 #include <optional>
 
+#include "content/htmlcolor.h"
 #include "core/tblock.h"
 
 // The unread declarations of a style text. It remembers that no comment ends ahead, so that none is looked
@@ -38,7 +39,4 @@ void GetTagColor(TBLOCK tag, int32_t& color);
 void GetTagBackgroundColor(TBLOCK tag, int32_t& color, TBLOCK& url);
 void GetTagFontSize(TBLOCK tag, const char* attribute, int16_t& size);
 
-int32_t ParseHtmlColor(TBLOCK text);
 void ParseHtmlFontSize(TBLOCK text, int16_t& size);
-// Whether text of that colour is hard to see on that background.
-bool ColorCompare(int32_t color, int32_t background);

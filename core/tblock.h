@@ -42,6 +42,17 @@ struct TBLOCK {
   // Index of the first c outside double quotes, or -1. A double quote opens a quoted stretch, the next one
   // closes it.
   int64_t findUnquoted(uint8_t c) const;
+  // Whether every byte, or any, is of one of these classes of BitChars.
+  bool all(uint32_t classes) const {
+    for (uint8_t c : *this)
+      if (!(BitChars[c] & classes)) return false;
+    return true;
+  }
+  bool any(uint32_t classes) const {
+    for (uint8_t c : *this)
+      if (BitChars[c] & classes) return true;
+    return false;
+  }
   // Without leading and trailing white space (bitWhiteSpace).
   TBLOCK trimmed() const { return leftTrimmed().rightTrimmed(); }
   TBLOCK leftTrimmed() const {
@@ -166,8 +177,8 @@ inline TBLOCK toBlock(std::string_view s) {
   return {static_cast<uint32_t>(s.size()), reinterpret_cast<const uint8_t*>(s.data())};
 }
 
-// Whether a text fits a pattern with a star at its start, at both ends or once elsewhere, for any bytes there.
-// Both are trimmed; case and accents are ignored.
+// Whether a text fits a pattern with a star at its start, at both ends or once elsewhere, for any bytes
+// there. Both are trimmed; case and accents are ignored.
 bool matchStarPattern(TBLOCK text, TBLOCK pattern);
 
 // Write access to bytes that the caller knows to be writable (functions that decode in place).
