@@ -17,6 +17,12 @@ using Code = zb_reg_errcode_t;
 
 constexpr uint32_t max_failures = 1000;
 
+// Work is counted in bytes passed over in a simple loop, about a nanosecond each; a step with calls and
+// choices takes some thirty times as long.
+constexpr int64_t least_work = 20'000'000;
+constexpr int64_t work_per_byte = 1000;
+constexpr uint32_t step = 32;
+
 // Every operation exists in both directions. Rightwards a position is where a match begins and then where it
 // ends, leftwards the other way round.
 enum class Dir { right, left };
@@ -68,7 +74,7 @@ class UndoStack {
 class Search {
  public:
   Search(const zb_regex& re, const uint8_t* text, uint32_t len, zb_regmatch_t* pairs)
-      : re_(re), text_(text), len_(len), pairs_(pairs), work_(4'000'000 + int64_t{1000} * len) {}
+      : re_(re), text_(text), len_(len), pairs_(pairs), work_(least_work + work_per_byte * len) {}
 
   Code from_end();
   Code forward();
@@ -106,15 +112,19 @@ class Search {
   static constexpr uint32_t none = 0xFFFFFFFF;
   // Bytes that one occurrence of an atom takes at pos, or none.
   template <Dir D>
-  uint32_t width(const Element& e, uint32_t pos) const;
+  uint32_t width(const Element& e, uint32_t pos);
   template <Dir D>
   uint32_t string_width(const Element& e, uint32_t pos) const;
-  uint32_t backref_width(const Element& e, uint32_t pos) const;
+  uint32_t backref_width(const Element& e, uint32_t pos);
 
   // Whether the element, or the next one when it is optional, may begin at pos (leftwards: end there).
   template <Dir D>
   bool can_begin(const Element& e, uint32_t pos);
 
+  // Whether what stands after the element surely fails at pos.
+  bool cannot_follow(const Element& e, uint32_t pos) const {
+    return e.next && e.next->min_len && (pos == len_ || !e.next->starts.has(text_[pos]));
+  }
   template <Dir D>
   uint32_t run_length(const Element& e, uint32_t pos, uint32_t limit) const;
   template <Dir D>
@@ -151,8 +161,8 @@ class Search {
   Code match_alternative(const Element& e, uint32_t& pos, uint32_t i);
 
   Code held(uint32_t word) { return stack_.push(word) ? ZB_REG_OK : ZB_REG_MEMORY; }
-  bool fails_too_often() { return ++failures_ > max_failures; }
-  bool spend(uint64_t steps) { return (work_ -= static_cast<int64_t>(steps)) >= 0; }
+  bool fails_too_often() { return ++failures_ > max_failures || !spend(step); }
+  bool spend(uint64_t work) { return (work_ -= static_cast<int64_t>(work)) >= 0; }
   bool records(const Element& e) const { return pairs_ && e.group != -1; }
   // The byte next to pos in what was matched last.
   template <Dir D>
@@ -180,7 +190,7 @@ class Search {
 // ---- Atoms
 
 template <Dir D>
-uint32_t Search::width(const Element& e, uint32_t pos) const {
+uint32_t Search::width(const Element& e, uint32_t pos) {
   if (e.one_byte) {
     if (pos == (D == Dir::right ? len_ : 0)) return none;
     return e.starts.has(text_[D == Dir::right ? pos : pos - 1]) ? 1 : none;
@@ -229,7 +239,7 @@ uint32_t Search::string_width(const Element& e, uint32_t pos) const {
   return D == Dir::right ? p - pos : pos - p;
 }
 
-uint32_t Search::backref_width(const Element& e, uint32_t pos) const {
+uint32_t Search::backref_width(const Element& e, uint32_t pos) {
   if (!pairs_ || pairs_[e.ref_group].end == -1) return none;
   auto from = static_cast<uint32_t>(pairs_[e.ref_group].start);
   const auto to = static_cast<uint32_t>(pairs_[e.ref_group].end);
@@ -238,6 +248,7 @@ uint32_t Search::backref_width(const Element& e, uint32_t pos) const {
     if (p == len_) return none;
     const auto captured = character_at(text_, from, to);
     const auto c = character_at(text_, p, len_);
+    spend(2);
     if (e.folded ? fold(captured.value) != fold(c.value) : captured.value != c.value) return none;
     from += captured.length;
     p += c.length;
@@ -338,7 +349,7 @@ Code Search::find(const Element& e, uint32_t& pos) {
   const bool one_length = e.max == 1 && (e.one_byte || e.is_byte_literal());
   const Element* const follower = one_length && e.next && e.next->min_len ? e.next : nullptr;
   for (uint32_t p = pos;; p = next_place(e, p)) {
-    if (!spend(1)) return ZB_REG_ABANDONED;
+    if (!spend(step)) return ZB_REG_ABANDONED;
     switch (e.kind) {
       case zb_reg_type::start_line:
         if (p) return ZB_REG_NOMATCH;
@@ -375,7 +386,9 @@ bool Search::find_start(const Element& e, uint32_t& p) {
     } else if (e.literal_heads && len_ - p >= 48) {
       p = find_head(e, p);
     } else {
+      const uint32_t from = p;
       p = scan_set(text_, p, len_, e.starts);
+      spend(p - from);
     }
     const uint32_t start = p;
     if (p == len_ || !find_needed(p)) return false;
@@ -414,9 +427,9 @@ uint32_t Search::find_head(const Element& alternation, uint32_t pos) {
 
 uint32_t Search::find_literal(const Element& literal, uint32_t pos) {
   uint64_t steps = 0;
-  pos = scan_literal(text_, pos, len_, literal.bytes, literal.folded, steps);
-  spend(steps);
-  return pos;
+  const uint32_t found = scan_literal(text_, pos, len_, literal.bytes, literal.folded, steps);
+  spend(steps + (found - pos) / 16);
+  return found;
 }
 
 // Characters are looked for at characters, all else at every byte.
@@ -487,8 +500,9 @@ Code Search::backtrack_one(const Element& e, uint32_t& pos, bool undo_only) {
 template <Dir D>
 bool Search::can_begin(const Element& e, uint32_t pos) {
   for (const Element* x = &e; x; x = D == Dir::right ? x->next : x->previous) {
-    if (!spend(1)) return true;
+    if (!spend(4)) return true;
     bool can = false;
+    if (D == Dir::right && x->min_len && (pos >= len_ || !x->starts.has(text_[pos]))) return false;
     if (x->kind == zb_reg_type::subexp) {
       can = can_begin<D>(D == Dir::right ? *x->children.front() : *x->children.back(), pos);
     } else if (x->kind == zb_reg_type::alt) {
@@ -532,7 +546,7 @@ Code Search::repeat(const Element& e, uint32_t& pos, uint32_t& n, uint32_t limit
       if (n == limit) break;
       if (!e.wide) return ZB_REG_NOMATCH;
     }
-    if (!spend(1)) return ZB_REG_ABANDONED;
+    if (!spend(step)) return ZB_REG_ABANDONED;
     if (const Code r = match_one<D>(e, pos)) return r;
     ++n;
   }
@@ -585,10 +599,13 @@ Code Search::backtrack_repeated(const Element& e, uint32_t& pos, bool undo_only)
   if (undo_only && !seeks) return unrepeat<D>(e, pos, n, true);
   if (e.lazy) {
     if (n < e.max && !undo_only) {
-      if (!spend(1)) return ZB_REG_ABANDONED;
-      r = match_one<D>(e, pos);
-      if (r == ZB_REG_OK) return held(n + 1);
-      if (r > ZB_REG_NOMATCH) return r;
+      do {
+        if (!spend(step)) return ZB_REG_ABANDONED;
+        r = match_one<D>(e, pos);
+        if (r > ZB_REG_NOMATCH) return r;
+        if (r == ZB_REG_OK) ++n;
+      } while (r == ZB_REG_OK && n < e.max && D == Dir::right && cannot_follow(e, pos));
+      if (r == ZB_REG_OK) return held(n);
     }
   } else if (n > e.min && !undo_only) {
     if (fails_too_often()) return ZB_REG_ABANDONED;
