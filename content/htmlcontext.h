@@ -94,7 +94,6 @@ struct THTMLCONTEXT {
   void getStyleValues(const THITEM& tag, int32_t& tagColor, int32_t& tagBgColor, int16_t& tagFontSize);
 
   uint32_t flags = 0;
-  BLOCK decoded;     // decoded copies of items
   BLOCK textBuffer;  // of `text`
   TBLOCK text;       // the visible text
   uint32_t textLimit = 0;

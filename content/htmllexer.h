@@ -7,73 +7,9 @@
 #include <cstdint>
 
 #include "content/htmlentity.h"
-#include "core/block.h"
+#include "content/htmltags.h"
 #include "core/charset.h"
 #include "core/tblock.h"
-
-// Index into TagInfos; htUnknown for a name that isn't there.
-using THTMLTAG = int32_t;
-
-enum TagInfoFlag : uint32_t {
-  tiClosed = 1,     // the element has a closing tag
-  tiSpace = 2,      // separates words
-  tiLineBreak = 4,  // breaks the line
-  tiNewLine = 8,    // starts a new line
-};
-
-struct TAGINFO {
-  const char* name;     // upper case
-  uint32_t flags;       // TagInfoFlag
-  const char* pattern;  // its code in tag patterns
-};
-
-inline constexpr uint32_t kTagCount = 119;
-extern const TAGINFO TagInfos[kTagCount];
-
-// Tags that the interpreter acts on.
-enum : THTMLTAG {
-  htFont = 0,
-  htBr = 1,
-  htP = 2,
-  htTd = 3,
-  htDiv = 4,
-  htSpan = 5,
-  htA = 7,
-  htTr = 8,
-  htImg = 9,
-  htTable = 11,
-  htStrong = 13,
-  htBody = 14,
-  htHtml = 15,
-  htHead = 16,
-  htMeta = 17,
-  htLi = 18,
-  htTbody = 19,
-  htTitle = 21,
-  htInput = 24,
-  htStyle = 26,
-  htOption = 27,
-  htHr = 28,
-  htLink = 32,
-  htArea = 35,
-  htForm = 38,
-  htParam = 39,
-  htPre = 40,
-  htScript = 45,
-  htTh = 47,
-  htMap = 48,
-  htSelect = 49,
-  htBase = 50,
-  htEmbed = 53,
-  htObject = 54,
-  htIframe = 63,
-  htNoscript = 66,
-  htComment = 68,
-  htXml = 77,
-  htText = 116,
-  htImage = 117,
-  htUnknown = 118
-};
 
 enum HtmlItemKind : uint32_t {
   hikText = 0,
@@ -95,7 +31,6 @@ inline constexpr uint32_t hifWhiteSpace = 8;
 
 struct THITEM {
   TBLOCK text;
-  int32_t offset = -1;  // of the text in the decode buffer, -1 while it lies in the source
   uint32_t flags = 0;
   uint32_t kind = hikEnd;
   THTMLTAG tag = htUnknown;
@@ -121,8 +56,9 @@ bool GetNextHtmlItem(HtmlCursor& cursor, THITEM& item);
 void ParseTagItem(HtmlCursor& cursor, THITEM& item);
 uint32_t HtmlItemCount(TBLOCK text, const THITEM& pattern);
 
-// Decode an item in place, or into `decoded` where the result is longer.
-void DecodeText(THITEM& item, TCharset& charset, bool keepLines, BLOCK& decoded);
-void DecodeTag(THITEM& item, TCharset& charset, bool keepLines, BLOCK& decoded);
+// Decode an item in place, which never makes it longer. A tag's values are decoded where they stand in
+// quotes.
+void DecodeText(THITEM& item, TCharset& charset, bool keepLines);
+void DecodeTag(THITEM& item, TCharset& charset, bool keepLines);
 // Decodes references, collapses blanks and drops control bytes in place; the shortened view.
 TBLOCK DecodeBlockEntities(TBLOCK text);

@@ -1,0 +1,289 @@
+#include "content/htmllexer.h"
+
+#include <algorithm>
+#include <cstring>
+#include <string_view>
+
+namespace {
+
+// Elements whose content is no text, and what they become.
+struct Swallowed {
+  THTMLTAG tag;
+  HtmlItemKind kind;
+};
+constexpr Swallowed kSwallowed[] = {{htTitle, hikTitle},       {htStyle, hikStyle},     {htScript, hikScript},
+                                    {htNoscript, hikNoscript}, {htComment, hikComment}, {htXml, hikXml}};
+
+TBLOCK between(const uint8_t* begin, const uint8_t* end) {
+  return {static_cast<uint32_t>(end - begin), begin};
+}
+
+constexpr uint32_t nameStops = extBitColon | extBitGreater | extBitSlash | extBitWhiteSpace;
+
+// The first byte that ends the tag name at p, or the ':' in it.
+const uint8_t* findNameStop(const uint8_t* p, const uint8_t* end) {
+  return std::find_if(p, end, [](uint8_t c) { return ExtBitChars[c] & nameStops; });
+}
+
+// The tag whose name runs up to stop.
+THTMLTAG identify(const uint8_t* name, const uint8_t* stop, const uint8_t* end) {
+  if (stop != end && *stop == ':') return htPrefixed;
+  const TBLOCK text = between(name, stop);
+  if (TBLOCK::IsBlockPrefixedByStr(text, "x-")) return htExtension;
+  if (TBLOCK::IsBlockPrefixedByStr(text, "cf")) return htCf;
+  return FindHtmlTag(text);
+}
+
+bool isCloseTag(const uint8_t* p, const uint8_t* end) {
+  return end - p > 1 && p[1] == '/';
+}
+
+void noteLineBreak(THITEM& item, THTMLTAG tag) {
+  if (TagInfos[tag].flags & (tiLineBreak | tiNewLine))
+    item.flags = (item.flags | hifNewLine) & ~hifAllowLeadingSpace;
+}
+
+void IdentifyTagItem(THITEM& item, TBLOCK text) {
+  text = text.rightTrimmed();
+  const bool close = isCloseTag(text.begin(), text.end());
+  const uint8_t* const name = text.begin() + (close ? 2 : 1);
+  item.text = text;
+  item.kind = close ? hikClose : hikOpen;
+  item.tag = identify(name, findNameStop(name, text.end()), text.end());
+  if (!close) noteLineBreak(item, item.tag);
+}
+
+// The tag that begins at a '<' inside another tag.
+THTMLTAG identifyInner(HtmlCursor& cursor, const uint8_t* p, THITEM& item) {
+  const uint8_t* const end = cursor.end();
+  const bool close = isCloseTag(p, end);
+  const uint8_t* const name = p + (close ? 2 : 1);
+  if (name == end) return htUnknown;
+  if (!cursor.nameStop || cursor.nameStop < name) cursor.nameStop = findNameStop(name, end);
+  const THTMLTAG tag = identify(name, cursor.nameStop, end);
+  if (!close) noteLineBreak(item, tag);
+  return tag;
+}
+
+// The end of the tag at the cursor: behind its '>', or before a known tag that begins inside it.
+const uint8_t* findTagEnd(HtmlCursor& cursor, THITEM& item) {
+  uint8_t quote = 0;
+  for (const uint8_t* p = cursor.begin() + 2; p < cursor.end(); ++p) {
+    const uint8_t c = *p;
+    if (c == '<') {
+      const THTMLTAG inner = identifyInner(cursor, p, item);
+      if (inner != htUnknown && !(quote && inner == htBr)) return p;
+    } else if (quote) {
+      if (c == quote) quote = 0;
+    } else if (c == '>') {
+      return p + 1;
+    } else if (BitChars[c] & bitQuote && (p[-1] == '=' || ExtBitChars[p[-1]] & extBitWhiteSpace)) {
+      quote = c;
+    }
+  }
+  return cursor.end();
+}
+
+// The end of an element, behind the '>' of its close tag; null without one.
+const uint8_t* findElementEnd(TBLOCK rest, TBLOCK name) {
+  for (int64_t at; (at = static_cast<int64_t>(rest.view().find("</"))) >= 0;) {
+    rest.advance(static_cast<uint32_t>(at) + 2);
+    const TBLOCK behind = rest.from(name.len);
+    if (behind.empty() || !TBLOCK::EqualFolded(rest.first(name.len), name)) continue;
+    if (std::string_view("> \t\r\n").find(static_cast<char>(behind.front())) == std::string_view::npos)
+      continue;
+    const int64_t end = behind.find('>');
+    return end < 0 ? nullptr : behind.ptr + end + 1;
+  }
+  return nullptr;
+}
+
+// Lets the open tag of an element without text grow up to its close tag. When there is none, its content is
+// read like any other, unless no tag at all is closed ahead.
+void swallowElement(HtmlCursor& cursor, THITEM& item) {
+  const auto* element = std::ranges::find(kSwallowed, item.tag, &Swallowed::tag);
+  if (element == std::end(kSwallowed)) return;
+  item.kind = element->kind;
+  const uint32_t bit = 1u << (element - kSwallowed);
+  const uint8_t* end = nullptr;
+  if (!(cursor.noCloseTag & bit)) {
+    end = findElementEnd(cursor, toBlock(TagInfos[item.tag].name));
+    if (!end) {
+      cursor.noCloseTag |= bit;
+      const size_t last = cursor.view().rfind("</");
+      cursor.lastClose = last == std::string_view::npos ? nullptr : cursor.ptr + last;
+    }
+  }
+  if (!end && (!cursor.lastClose || cursor.lastClose < cursor.ptr)) end = cursor.end();
+  if (!end) return;
+  item.text = between(item.text.ptr, end);
+  cursor.advance(static_cast<uint32_t>(end - cursor.ptr));
+}
+
+// A comment, or a declaration up to its '>'.
+TBLOCK cutComment(HtmlCursor& cursor) {
+  constexpr std::string_view commentEnd = "-->";
+  size_t end = std::string_view::npos;
+  if (cursor.len >= 5 && cursor.view().starts_with("<!--") && !cursor.noCommentEnd) {
+    end = cursor.view().find(commentEnd);
+    cursor.noCommentEnd = end == std::string_view::npos;
+    if (!cursor.noCommentEnd) end += commentEnd.size();
+  }
+  if (end == std::string_view::npos) end = static_cast<size_t>(cursor.find('>') + 1);
+  const TBLOCK comment = end ? cursor.first(static_cast<uint32_t>(end)) : cursor;
+  cursor.advance(comment.len);
+  return comment;
+}
+
+void ReadTextItem(HtmlCursor& cursor, THITEM& item) {
+  const int64_t end = cursor.find('<', 1);
+  item.kind = hikText;
+  item.text = end < 0 ? cursor : cursor.first(static_cast<uint32_t>(end));
+  if (item.text.back() > ' ')
+    item.flags |= hifAllowLeadingSpace;
+  else
+    item.flags &= ~hifAllowLeadingSpace;
+  cursor.advance(item.text.len);
+}
+
+// Decodes a run in place: references, blanks and the charset. A reference to `quote` stays as it is written.
+TBLOCK DecodeHtmlRun(TBLOCK run, TCharset& charset, bool keepLines, uint8_t quote = 0) {
+  uint8_t* out = writable(run.ptr);
+  const uint8_t* pending = run.ptr;  // read, but not yet converted and written
+  const auto flush = [&](const uint8_t* end) {
+    TBLOCK converted = between(pending, end);
+    if (charset.family != csUnknown) charset.decode(converted, converted);
+    if (out != converted.ptr) std::memmove(out, converted.ptr, converted.len);
+    out += converted.len;
+  };
+
+  uint32_t last = 0;  // the last character written
+  for (TBLOCK rest = run; !rest.empty();) {
+    const uint8_t byte = rest.front();
+    if (byte > ' ' && byte != '&' && byte != 0xA0) {
+      last = byte;
+      rest.advance(1);
+      continue;
+    }
+    TBLOCK next = rest;
+    uint32_t c = byte;
+    if (byte == '&') {
+      c = DecodeEntity(next);
+      if (quote && c == quote) {
+        c = '&';
+        next = rest.from(1);
+      }
+    } else {
+      next.advance(1);
+    }
+    const bool plain = next.ptr == rest.ptr + 1;
+    const bool isLineEnd = c == '\r' || c == '\n';
+    const bool continuesLetter = plain && c == 0xA0 && last > 0x7F;  // in a charset of several bytes
+    if (c == '\t' || (c == 0xA0 && !continuesLetter) || (isLineEnd && !keepLines)) c = ' ';
+    const bool dropped =
+        (c == ' ' && last == ' ' && !keepLines) || (c && c < ' ' && !(isLineEnd && keepLines));
+    if (dropped || !plain || c != byte) {
+      flush(rest.ptr);
+      pending = next.ptr;
+      if (!dropped) *out++ = UcToCp1252(c);
+    }
+    if (!dropped) last = c;
+    rest = next;
+  }
+  flush(run.end());
+  return between(run.ptr, out);
+}
+
+}  // namespace
+
+void ClearHtmlItem(THITEM& item, uint32_t flags) {
+  item = {};
+  item.flags = flags;
+}
+
+bool GetFirstHtmlItem(HtmlCursor& cursor, THITEM& item) {
+  ClearHtmlItem(item, 0);
+  return GetNextHtmlItem(cursor, item);
+}
+
+bool GetNextHtmlItem(HtmlCursor& cursor, THITEM& item) {
+  ClearHtmlItem(item, item.flags & hifAllowLeadingSpace);
+  if (!item.flags)
+    while (!cursor.empty() && cursor.front() <= ' ') cursor.advance(1);
+  if (cursor.empty()) return false;
+  if (cursor.front() == '<') ParseTagItem(cursor, item);
+  if (item.kind == hikEnd) ReadTextItem(cursor, item);
+  return true;
+}
+
+void ParseTagItem(HtmlCursor& cursor, THITEM& item) {
+  if (cursor.len < 3) return;
+  const uint8_t second = cursor[1];
+  if (second == '!') {
+    item.kind = hikComment;
+    item.text = cutComment(cursor);
+    return;
+  }
+  if (!(BitChars[second] & bitAlpha) && second != '/' && second != '?') return;
+  const TBLOCK taken = between(cursor.ptr, findTagEnd(cursor, item));
+  IdentifyTagItem(item, taken);
+  cursor.advance(taken.len);
+  if (item.kind == hikOpen) swallowElement(cursor, item);
+}
+
+uint32_t HtmlItemCount(TBLOCK text, const THITEM& pattern) {
+  const bool isTag = pattern.kind == hikOpen || pattern.kind == hikClose;
+  HtmlCursor cursor(text);
+  THITEM item;
+  uint32_t count = 0;
+  for (bool more = GetFirstHtmlItem(cursor, item); more; more = GetNextHtmlItem(cursor, item))
+    count += pattern.kind == hikEnd ||
+             (pattern.kind == item.kind && (!isTag || pattern.tag == htUnknown || pattern.tag == item.tag));
+  return count;
+}
+
+void DecodeText(THITEM& item, TCharset& charset, bool keepLines) {
+  item.text = DecodeHtmlRun(item.text, charset, keepLines);
+  item.flags &= ~(hifWhite | hifWhiteSpace);
+  if (!item.text.empty() && item.text.all(bitWhite)) item.flags |= hifWhite | hifWhiteSpace;
+}
+
+void DecodeTag(THITEM& item, TCharset& charset, bool keepLines) {
+  const auto isQuote = [](uint8_t c) { return BitChars[c] & bitQuote; };
+  const uint8_t* const end = item.text.end();
+  const uint8_t* value = std::find_if(item.text.begin(), end, isQuote);
+  uint8_t* out = writable(value);
+  while (value != end) {
+    const uint8_t quote = *value;
+    *out++ = *value++;
+    const uint8_t* stop = value;
+    while (stop != end && (*stop != quote || stop[-1] == '\\')) ++stop;
+    const TBLOCK decoded = DecodeHtmlRun(between(value, stop), charset, keepLines, quote);
+    std::memmove(out, decoded.ptr, decoded.len);
+    out += decoded.len;
+    // The close quote and what follows, up to the next value.
+    value = stop == end ? end : std::find_if(stop + 1, end, isQuote);
+    std::memmove(out, stop, static_cast<size_t>(value - stop));
+    out += value - stop;
+  }
+  item.text = between(item.text.ptr, out);
+}
+
+TBLOCK DecodeBlockEntities(TBLOCK text) {
+  uint8_t* out = writable(text.ptr);
+  for (TBLOCK rest = text; !rest.empty();) {
+    uint8_t c = rest.front();
+    if (c == '&') {
+      *out++ = UcToCp1252(DecodeEntity(rest));
+      continue;
+    }
+    rest.advance(1);
+    if (ExtBitChars[c] & extBitWhiteSpace) {
+      if (out == text.ptr || out[-1] == ' ') continue;
+      c = ' ';
+    }
+    if (c >= ' ') *out++ = c;
+  }
+  std::fill(out, writable(text.end()), ' ');
+  return between(text.ptr, out);
+}

@@ -1,0 +1,169 @@
+#include "content/htmllexer.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+
+namespace {
+
+std::string repeated(std::string_view unit, size_t size) {
+  std::string text;
+  while (text.size() < size) text += unit;
+  return text;
+}
+
+// The items of a text as "kind:tag:text|".
+std::string items(std::string_view html) {
+  std::string all;
+  HtmlCursor cursor(toBlock(html));
+  THITEM item;
+  for (bool more = GetFirstHtmlItem(cursor, item); more; more = GetNextHtmlItem(cursor, item)) {
+    all += std::to_string(item.kind) + ":";
+    if (item.tag != htUnknown) all += TagInfos[item.tag].name;
+    all.append(":").append(item.text.view()).append("|");
+  }
+  EXPECT_EQ(item.kind, hikEnd);
+  return all;
+}
+
+TEST(HtmlLexer, CutsTextAndTags) {
+  const struct {
+    const char *html, *items;
+  } cases[] = {
+      {"a <b>c", "0::a |1:B:<b>|0::c|"},
+      {"word <b> next", "0::word |1:B:<b>|0::next|"},
+      {"word<b> next", "0::word|1:B:<b>|0:: next|"},
+      {"a<br>  c", "0::a|1:BR:<br>|0::c|"},
+      {"x < y <1 <<b>", "0::x |0::< y |0::<1 |0::<|1:B:<b>|"},
+      {"x<a", "0::x|0::<a|"},
+      {"</P ></zz>", "2:P:</P >|2::</zz>|"},
+      {"<a href=\"x>y\">", "1:A:<a href=\"x>y\">|"},
+      {"<a href=x>y>", "1:A:<a href=x>|0::y>|"},
+      {"<p title='it's'>z", "1:P:<p title='it's'>|0::z|"},
+      {"<div <b>x", "1:DIV:<div|1:B:<b>|0::x|"},
+      {"<div <zz>x", "1:DIV:<div <zz>|0::x|"},
+      {"<div a=\"<br><i>\">x", "1:DIV:<div a=\"<br>|1:I:<i>|0::\">x|"},
+      {"<b<i>x", "1:B:<b|1:I:<i>|0::x|"},
+      {"<b <", "1:B:<b <|"},
+      {"<o:p><v:shape/><x-foo><cfoutput><Xx>",
+       "1:O:*:<o:p>|1:O:*:<v:shape/>|1:X-*:<x-foo>|1:CF*:<cfoutput>|1::<Xx>|"},
+      {"<?xml version='1.0'?>", "1::<?xml version='1.0'?>|"},
+      {"<blockquote><plaintext><h6>", "1:BLOCKQUOTE:<blockquote>|1:PLAINTEXT:<plaintext>|1:H6:<h6>|"},
+      {"", ""},
+      {" \n", ""},
+  };
+  for (const auto& c : cases) EXPECT_EQ(items(c.html), c.items) << c.html;
+}
+
+TEST(HtmlLexer, CutsCommentsAndElements) {
+  const struct {
+    const char *html, *items;
+  } cases[] = {
+      {"<!--><!-- <b>--><!DOCTYPE html>x", "3::<!-->|3::<!-- <b>-->|3::<!DOCTYPE html>|0::x|"},
+      {"<!-- no > end", "3::<!-- no >|0::end|"},
+      {"<!-- none", "3::<!-- none|"},
+      {"<script>a<b</script>c", "5:SCRIPT:<script>a<b</script>|0::c|"},
+      {"<script>x</scriptx></script >", "5:SCRIPT:<script>x</scriptx></script >|"},
+      {"<title></b></TITLE>", "4:TITLE:<title></b></TITLE>|"},
+      {"<style>p{}", "6:STYLE:<style>p{}|"},
+      {"<title>a</b>b", "4:TITLE:<title>|0::a|2:B:</b>|0::b|"},
+      {"<xml>a</xml", "7:XML:<xml>|0::a|2:XML:</xml|"},
+      {"<comment>a</comment><noscript></noscript>",
+       "3:COMMENT:<comment>a</comment>|8:NOSCRIPT:<noscript></noscript>|"},
+      // What was looked for in vain isn't taken to be missing for other elements.
+      {"<xml>1<xml></title><title>2</title><xml>3",
+       "7:XML:<xml>|0::1|7:XML:<xml>|2:TITLE:</title>|4:TITLE:<title>2</title>|7:XML:<xml>3|"},
+  };
+  for (const auto& c : cases) EXPECT_EQ(items(c.html), c.items) << c.html;
+}
+
+TEST(HtmlLexer, NotesLineBreaks) {
+  HtmlCursor cursor(toBlock("x<p><b><b a='<br>'>"));
+  THITEM item;
+  GetFirstHtmlItem(cursor, item);
+  EXPECT_EQ(item.flags, hifAllowLeadingSpace);
+  GetNextHtmlItem(cursor, item);
+  EXPECT_EQ(item.flags, hifNewLine);
+  GetNextHtmlItem(cursor, item);
+  EXPECT_EQ(item.flags, 0u);
+  GetNextHtmlItem(cursor, item);
+  EXPECT_EQ(item.flags, hifNewLine);
+}
+
+TEST(HtmlLexer, Counts) {
+  const TBLOCK html = toBlock("<b>1<i>2</b><b>");
+  THITEM pattern;
+  EXPECT_EQ(HtmlItemCount(html, pattern), 6u);
+  pattern.kind = hikOpen;
+  EXPECT_EQ(HtmlItemCount(html, pattern), 3u);
+  pattern.tag = FindHtmlTag(toBlock("b"));
+  EXPECT_EQ(HtmlItemCount(html, pattern), 2u);
+  pattern.kind = hikText;
+  EXPECT_EQ(HtmlItemCount(html, pattern), 2u);
+}
+
+// Each makes a plain reader look through the rest of the text again and again.
+TEST(HtmlLexer, ReadsHostileTextInLinearTime) {
+  constexpr size_t size = 4 << 20;
+  for (const std::string& text :
+       {repeated("<!-- >", size), repeated("<xml>", size) + "</",
+        repeated("<xml>", size / 2) + "</" + repeated("x", size / 2), repeated("<xml></xml ", size),
+        "<a " + repeated("<", size), "<a " + repeated("<zz", size), repeated("<b", size) + ":",
+        "<a " + repeated("<b ='", size), "<style>" + repeated("</style", size), repeated("<a \"", size)}) {
+    HtmlCursor cursor(toBlock(text));
+    THITEM item;
+    size_t length = 0;
+    for (bool more = GetFirstHtmlItem(cursor, item); more; more = GetNextHtmlItem(cursor, item))
+      length += item.text.len;
+    EXPECT_GE(length, size / 2) << text.substr(0, 20);
+  }
+}
+
+std::string decodeText(std::string text, bool keepLines = false, const char* charsetName = "") {
+  TCharset charset;
+  charset.setName(toBlock(charsetName));
+  THITEM item;
+  item.text = toBlock(text);
+  DecodeText(item, charset, keepLines);
+  const bool white =
+      item.text.view().find_first_not_of(" \r\n") == std::string_view::npos && !item.text.empty();
+  EXPECT_EQ(item.flags, white ? hifWhite | hifWhiteSpace : 0u);
+  return std::string(item.text.view());
+}
+
+TEST(HtmlDecoding, DecodesText) {
+  EXPECT_EQ(decodeText("a &nbsp; b"), "a b");
+  EXPECT_EQ(decodeText("a &nbsp; b", true), "a   b");
+  EXPECT_EQ(decodeText("  1\t\r\n2 "), " 1 2 ");
+  EXPECT_EQ(decodeText(" 1\t\r\n2", true), " 1 \r\n2");
+  EXPECT_EQ(decodeText("&lt;b&gt;&#1;\x01\x7F&nosuch; &eacute;"), "<b>\x7F&nosuch; \xE9");
+  EXPECT_EQ(decodeText(" &nbsp;"), " ");
+  EXPECT_EQ(decodeText(""), "");
+  EXPECT_EQ(decodeText("x\xA0y"), "x y");
+  // The second byte of a letter is no blank.
+  EXPECT_EQ(decodeText("\xC3\xA0 &agrave;\xC3\xA9", false, "utf-8"), "\xE0 \xE0\xE9");
+}
+
+std::string decodeTag(std::string text) {
+  TCharset charset;
+  THITEM item;
+  item.text = toBlock(text);
+  DecodeTag(item, charset, false);
+  return std::string(item.text.view());
+}
+
+TEST(HtmlDecoding, DecodesQuotedValues) {
+  EXPECT_EQ(decodeTag("<a title=\"x &quot;y&quot;\"  href='a&amp;b' id=&amp;>"),
+            "<a title=\"x &quot;y&quot;\"  href='a&b' id=&amp;>");
+  EXPECT_EQ(decodeTag("<a href=a&amp;b>"), "<a href=a&amp;b>");
+  EXPECT_EQ(decodeTag("<a b='1 \\'&amp;' c=\"&lt;"), "<a b='1 \\'&' c=\"<");
+}
+
+TEST(HtmlDecoding, CleansABlock) {
+  std::string text = "\n a\x01 \t\xA0 b&amp;c ";
+  EXPECT_EQ(DecodeBlockEntities(toBlock(text)).view(), "a b&c ");
+  EXPECT_EQ(text, "a b&c " + std::string(10, ' '));
+  EXPECT_TRUE(DecodeBlockEntities({}).empty());
+}
+
+}  // namespace

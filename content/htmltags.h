@@ -1,0 +1,76 @@
+// The table of HTML tags.
+#pragma once
+
+#include <cstdint>
+
+#include "core/tblock.h"
+
+// Index into TagInfos; htUnknown for a name that isn't there.
+using THTMLTAG = int32_t;
+
+enum TagInfoFlag : uint32_t {
+  tiClosed = 1,     // the element has a closing tag
+  tiSpace = 2,      // separates words
+  tiLineBreak = 4,  // breaks the line
+  tiNewLine = 8,    // starts a new line
+};
+
+struct TAGINFO {
+  const char* name;     // upper case
+  uint32_t flags;       // TagInfoFlag
+  const char* pattern;  // its code in tag patterns
+};
+
+inline constexpr uint32_t kTagCount = 119;
+extern const TAGINFO TagInfos[kTagCount];
+
+// Tags that the interpreter acts on.
+enum : THTMLTAG {
+  htFont = 0,
+  htBr = 1,
+  htP = 2,
+  htTd = 3,
+  htDiv = 4,
+  htSpan = 5,
+  htA = 7,
+  htTr = 8,
+  htImg = 9,
+  htTable = 11,
+  htPrefixed = 12,  // any name with ':'
+  htStrong = 13,
+  htBody = 14,
+  htHtml = 15,
+  htHead = 16,
+  htMeta = 17,
+  htLi = 18,
+  htTbody = 19,
+  htTitle = 21,
+  htInput = 24,
+  htStyle = 26,
+  htOption = 27,
+  htHr = 28,
+  htLink = 32,
+  htArea = 35,
+  htForm = 38,
+  htParam = 39,
+  htPre = 40,
+  htScript = 45,
+  htTh = 47,
+  htMap = 48,
+  htSelect = 49,
+  htBase = 50,
+  htEmbed = 53,
+  htObject = 54,
+  htExtension = 56,  // any name that begins with "x-"
+  htIframe = 63,
+  htNoscript = 66,
+  htComment = 68,
+  htXml = 77,
+  htCf = 94,  // any name that begins with "cf"
+  htText = 116,
+  htImage = 117,
+  htUnknown = 118
+};
+
+// The tag of that name, or htUnknown.
+THTMLTAG FindHtmlTag(TBLOCK name);
