@@ -6,16 +6,11 @@
 
 #include "core/tblock.h"
 #include "core/tblockvect.h"
+#include "core/testing.h"
 
 namespace {
 
 using testing::ElementsAre;
-
-std::vector<std::string> texts(const TBLOCKVECT& views) {
-  std::vector<std::string> result;
-  for (const TBLOCK b : views) result.emplace_back(b.view());
-  return result;
-}
 
 TEST(HeaderLines, LineEnds) {
   TBLOCK rest = toBlock("a\r\nb\n\rc\nd\re\r\n\r\nf");

@@ -6,17 +6,12 @@
 #include <string>
 
 #include "core/strvect.h"
+#include "core/testing.h"
 
 namespace {
 
 using testing::ElementsAre;
 using testing::IsEmpty;
-
-std::vector<std::string> texts(const TBLOCKVECT& vect) {
-  std::vector<std::string> list;
-  for (TBLOCK b : vect) list.emplace_back(b.view());
-  return list;
-}
 
 TBLOCKVECT vectOf(std::initializer_list<const char*> entries) {
   TBLOCKVECT vect;

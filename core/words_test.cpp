@@ -6,16 +6,12 @@
 #include <string>
 #include <vector>
 
+#include "core/testing.h"
+
 namespace {
 
 using testing::ElementsAre;
 using testing::IsEmpty;
-
-std::vector<std::string> texts(const TBLOCKVECT& views) {
-  std::vector<std::string> result;
-  for (const TBLOCK b : views) result.emplace_back(b.view());
-  return result;
-}
 
 TEST(FindEmail, WalksAllAddresses) {
   TBLOCK text = toBlock("write to ann.b@mail.example now, x@host or (c%40d.example.) a@b@c.d 5%4 end");
