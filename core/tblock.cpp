@@ -13,11 +13,11 @@ bool isQuoted(TBLOCK b) {
   return !b.empty() && b.len >= 2 && b.front() == b.back() && (b.front() == '"' || b.front() == '\'');
 }
 
-TBLOCK inside(TBLOCK b) {
-  return {b.len - 2, b.ptr + 1};
-}
-
 }  // namespace
+
+TBLOCK TBLOCK::unquoted() const {
+  return isQuoted(*this) ? TBLOCK{len - 2, ptr + 1} : *this;
+}
 
 int64_t TBLOCK::findUnquoted(uint8_t c) const {
   bool quoted = false;
@@ -129,7 +129,7 @@ bool TBLOCK::BlockTrimChars(TBLOCK& b, const char* set) {
 bool TBLOCK::BlockUnquote(TBLOCK& b, bool) {
   if (b.empty()) return false;
   bool removed = false;
-  for (b = b.trimmed(); isQuoted(b); b = inside(b).trimmed()) removed = true;
+  for (b = b.trimmed(); isQuoted(b); b = b.unquoted().trimmed()) removed = true;
   return removed;
 }
 

@@ -65,6 +65,21 @@ struct TBLOCK {
     while (!b.empty() && BitChars[b.back()] & bitWhiteSpace) --b.len;
     return b;
   }
+  // Without the one pair of quotes, double or single, that encloses it.
+  TBLOCK unquoted() const;
+  // The text up to white space, after what there is in front.
+  TBLOCK firstWord() const {
+    TBLOCK rest = leftTrimmed();
+    uint32_t n = 0;
+    while (n < rest.len && !(BitChars[rest[n]] & bitWhiteSpace)) ++n;
+    return rest.first(n);
+  }
+  // Without leading CR and LF.
+  TBLOCK withoutLineEnds() const {
+    TBLOCK b = *this;
+    while (!b.empty() && (b.front() == '\r' || b.front() == '\n')) ++b.ptr, --b.len;
+    return b;
+  }
 
   // Character tables.
   static constexpr CharTable<uint8_t> NoConvTable = chartab::identity();

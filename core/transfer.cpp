@@ -42,8 +42,7 @@ bool DecodeEncoding(TBLOCK src, TBLOCK& out, TBLOCK encoding, bool raw) {
     return true;
   }
   if (isEncoding(encoding, "b", "base64")) {
-    while (!src.empty() && (src.front() == '\r' || src.front() == '\n')) src.advance(1);
-    TBLOCK::BlockUnbase64(src, out, raw);
+    TBLOCK::BlockUnbase64(src.withoutLineEnds(), out, raw);
     return true;
   }
   return false;

@@ -2,6 +2,7 @@
 // bounce. Reused from message to message; clear() comes first.
 #pragma once
 
+#include <initializer_list>
 #include <memory>
 #include <vector>
 
@@ -34,8 +35,11 @@ class BLOCKMSG : public BLOCKPART {
 
  private:
   friend class BLOCKPART;
+  void addPart(std::unique_ptr<BLOCKPART> part);
+  BLOCKPART* mainPart(std::initializer_list<const char*> types) const;
   void partLocate();
   void parseReport();
+
   std::vector<std::unique_ptr<BLOCKPART>> owned_;
-  BLOCK rawMessage;
+  BLOCK rawMessage;  // of a file
 };

@@ -78,14 +78,35 @@ enum MultipartType : int32_t {
   mtAppledouble = 4
 };
 
-class BLOCKPART {
+// What a part's header says and its content seems to be. The views point into the message's text or into the
+// part's own buffers.
+struct PartFields {
+  int32_t fileKind = fkNone;
+  uint32_t flags = 0;
+  TBLOCK partText, header;
+  TBLOCK body;
+  uint32_t bodyLength = 0;  // before any decoding or cut
+  bool truncated = false;
+  TBLOCK contentType, contentDisposition, contentTransferEncoding, contentLocation, contentId;
+  int32_t contentKind = pcNone;
+  TBLOCK nameParam, filenameParam, boundary, mimeType, multipartSubtype, dispositionType;
+  TCharset charset;
+  bool unicodeText = false;  // on the message's own part
+  char imageKind = 0;        // 'G', 'J', 'P' or 0
+  int32_t multipartType = mtNone;
+  TBLOCK fileName, extension;
+  uint32_t childCount = 0;
+  uint32_t imageWidth = 0, imageHeight = 0;
+};
+
+class BLOCKPART : public PartFields {
  public:
   explicit BLOCKPART(BLOCKPART* parentPart = nullptr);
   BLOCKPART(const BLOCKPART&) = delete;
   BLOCKPART& operator=(const BLOCKPART&) = delete;
   virtual ~BLOCKPART() = default;
 
-  void clear();
+  void clear();  // as new, but for message and parent
 
   // Header access, over the unfolded lines. Of several lines of one name the last counts.
   int32_t headerFieldIndex(const char* name, TBLOCK& value) const;  // -1, value untouched, when absent
@@ -104,38 +125,33 @@ class BLOCKPART {
   void parseTarPart();
   void parse7ZipPart();
 
-  int32_t fileKind = fkNone;
-  uint32_t flags = 0;
   BLOCKMSG* message = nullptr;  // the message that owns the part; a message points to itself
   BLOCKPART* parent = nullptr;
-  TBLOCK partText, header;
   TBLOCKVECT headerLines;
-  TBLOCK body;
-  bool truncated = false;
-  uint32_t bodyLength = 0;  // before any decoding or cut
-  TBLOCK contentType, contentDisposition, contentTransferEncoding, contentLocation, contentId;
-  int32_t contentKind = pcNone;
-  TBLOCK nameParam, filenameParam, boundary, mimeType, multipartSubtype, dispositionType;
-  TCharset charset;
-  bool unicodeText = false;  // on the message's own part
-  TBLOCK fileName, extension;
-  int32_t multipartType = mtNone;
-  uint32_t childCount = 0;
-  uint32_t imageWidth = 0, imageHeight = 0;
-  char imageKind = 0;  // 'G', 'J', 'P' or 0
   STR archiveListing;
   TBLOCKVECT memberExtensions;
 
  protected:
   static TBLOCK trimPart(TBLOCK& text);
-  void parseHeaderFields();
   static int32_t parseContentType(TBLOCK type);
-  uint32_t parseMultiPart();
+  // Whether text is uuencoded; `name` receives the file's name.
+  static bool _checkUUencoded(TBLOCK text, TBLOCK& name);
+
+ private:
+  void parseHeaderFields();
+  void parseTypeParams();
+  void parseDispositionParams();
+  void readNameParam(TBLOCK param, const char* name, TBLOCK& value, TBLOCKVECT& pieces);
+  void parseMultiPart();
   void parseMultiPartType();
+  void addChild(TBLOCK text, int delimiter);
+  void findFileName();
+  void sniffBase64();
   void _decodeStuffAndUU();
+  void beginListing(char mark);
 
   BLOCK headerCopy{0, 0};   // unfolded in place
   BLOCK decodedCopy{0, 0};  // decoded in place
-  BLOCK nameBuffer2231, filenameBuffer2231, fileNameBuffer;
+  BLOCK nameBuffer2231{0, 0}, filenameBuffer2231{0, 0}, fileNameBuffer{0, 0};
   uint32_t depth = 0;  // of nested multiparts
 };

@@ -1,7 +1,6 @@
 // HEADER: an editable copy of a message header.
 #pragma once
 
-#include <string>
 #include <vector>
 
 #include "core/str.h"
@@ -12,7 +11,8 @@ class HEADER {
   explicit HEADER(TBLOCK header);
 
   void removeEntry(const char* name);  // every entry of that name
-  TBLOCK getEntryValue(const char* name, STR& value) const;
+  // Of the first entry, without its continuation lines; the text of `value`.
+  const char* getEntryValue(const char* name, STR& value) const;
   void setEntryValue(const char* name, const char* value);  // of the first one, when there is one
   void prependEntry(const char* name, const char* value);
   void appendEntry(const char* name, const char* value);
@@ -21,5 +21,7 @@ class HEADER {
   bool copyTo(char* buffer, uint32_t size) const;
 
  private:
-  std::vector<STR> lines_;
+  size_t findEntry(const char* name) const;  // its line, or their number
+
+  std::vector<STR> lines_;  // without their ends
 };

@@ -1,0 +1,18 @@
+// The messages of a directory and its folders, for benchmarks.
+#pragma once
+
+#include <algorithm>
+#include <filesystem>
+#include <vector>
+
+#include "core/block.h"
+
+inline std::vector<BLOCK> loadMessages(const char* directory) {
+  std::vector<std::filesystem::path> files;
+  for (const auto& entry : std::filesystem::recursive_directory_iterator(directory))
+    if (entry.is_regular_file()) files.push_back(entry.path());
+  std::ranges::sort(files);
+  std::vector<BLOCK> messages;
+  for (const auto& file : files) messages.emplace_back(file.c_str());
+  return messages;
+}

@@ -1,0 +1,43 @@
+#include <algorithm>
+
+#include "core/transfer.h"
+#include "mime/blockpart.h"
+
+namespace {
+
+constexpr uint32_t kMaxText = 102400;  // bytes but CRs that are read of a text or an unknown file
+
+}  // namespace
+
+TBLOCK BLOCKPART::decodeContent() {
+  if (flags & pfDecoded) return body;
+  flags |= pfParsed;
+  if (contentKind == pcMultipart) return body;
+  flags |= pfDecoded;
+
+  if (body.len > kMaxText && (fileKind == fkNone || fileKind == fkMp3)) {
+    const auto crs = static_cast<uint32_t>(std::count(body.begin(), body.end(), '\r'));
+    body = body.first(kMaxText + crs);
+    truncated = true;
+  }
+  decodedCopy.add(body);
+  body = decodedCopy.block();
+
+  const TBLOCK encoding = contentTransferEncoding.firstWord();
+  const bool isBase64 = flags & pfBase64;
+  if (!isBase64 && encoding.empty() &&
+      (contentType.empty() || TBLOCK::IsBlockPrefixedByStr(mimeType, "application/"))) {
+    _decodeStuffAndUU();
+    return body;
+  }
+  const bool isText = fileKind == fkNone || fileKind == fkHtml || fileKind == fkMail;
+  if (!isText) charset.clear();
+  DecodeCharset(body, body, isText ? &charset : nullptr, encoding, isBase64);
+  return body;
+}
+
+void BLOCKPART::_decodeStuffAndUU() {
+  body = body.withoutLineEnds();
+  TBLOCK name;
+  if (_checkUUencoded(body, name)) TBLOCK::DecodeUU(body);
+}

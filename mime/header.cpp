@@ -1,0 +1,97 @@
+#include "mime/header.h"
+
+#include <algorithm>
+#include <string_view>
+
+namespace {
+
+// Names are ASCII: other bytes must be the same.
+bool equalNoCase(char a, char b) {
+  const auto upper = [](char c) { return c >= 'a' && c <= 'z' ? c - 0x20 : c; };
+  return upper(a) == upper(b);
+}
+
+// The name with its colon, which callers may leave out.
+STR fieldName(const char* name) {
+  STR field(name);
+  if (!field.ends_with(':')) field += ':';
+  return field;
+}
+
+bool isField(const STR& line, const STR& field) {
+  return line.size() >= field.size() && std::equal(field.begin(), field.end(), line.begin(), equalNoCase);
+}
+
+bool isContinuation(const STR& line) {
+  return line.starts_with(' ') || line.starts_with('\t');
+}
+
+// Empty when the name or the value is missing.
+STR newLine(const char* name, const char* value) {
+  if (!name || !*name || !value) return {};
+  return fieldName(name).append(" ").append(value);
+}
+
+}  // namespace
+
+HEADER::HEADER(TBLOCK header) {
+  while (!header.empty()) {
+    const TBLOCK line = TBLOCK::NextHeaderLine(header);
+    if (line.empty()) break;
+    std::ranges::replace(lines_.emplace_back(line), '\0', '\xA7');
+  }
+}
+
+void HEADER::removeEntry(const char* name) {
+  if (!name || !*name) return;
+  const STR field = fieldName(name);
+  bool removing = false;
+  std::erase_if(lines_, [&](const STR& line) {
+    if (!isContinuation(line)) removing = isField(line, field);
+    return removing;
+  });
+}
+
+size_t HEADER::findEntry(const char* name) const {
+  if (!name || !*name) return lines_.size();
+  const STR field = fieldName(name);
+  const auto found = std::ranges::find_if(lines_, [&](const STR& line) { return isField(line, field); });
+  return static_cast<size_t>(found - lines_.begin());
+}
+
+const char* HEADER::getEntryValue(const char* name, STR& value) const {
+  value.clear();
+  if (const size_t i = findEntry(name); i < lines_.size()) {
+    value = lines_[i].substr(lines_[i].find(':') + 1);
+    value.noFrontSpace();
+  }
+  return value.c_str();
+}
+
+void HEADER::setEntryValue(const char* name, const char* value) {
+  if (const size_t i = findEntry(name); i < lines_.size() && value) lines_[i] = newLine(name, value);
+}
+
+void HEADER::prependEntry(const char* name, const char* value) {
+  if (STR line = newLine(name, value); !line.empty()) lines_.insert(lines_.begin(), std::move(line));
+}
+
+void HEADER::appendEntry(const char* name, const char* value) {
+  if (STR line = newLine(name, value); !line.empty()) lines_.push_back(std::move(line));
+}
+
+uint32_t HEADER::length() const {
+  size_t n = 2;
+  for (const STR& line : lines_) n += line.size() + 2;
+  return static_cast<uint32_t>(n);
+}
+
+bool HEADER::copyTo(char* buffer, uint32_t size) const {
+  if (length() >= size) return false;
+  for (const STR& line : lines_) {
+    buffer = std::copy(line.begin(), line.end(), buffer);
+    buffer = std::copy_n("\r\n", 2, buffer);
+  }
+  std::copy_n("\r\n", 3, buffer);  // with the NUL
+  return true;
+}

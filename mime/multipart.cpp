@@ -1,0 +1,187 @@
+// The body side of a part: the parts inside it, or its file name and what kind of file it is.
+#include <algorithm>
+#include <memory>
+
+#include "core/transfer.h"
+#include "mime/blockmsg.h"
+
+namespace {
+
+constexpr uint32_t kMaxDepth = 64;    // multiparts inside it are taken as text
+constexpr uint32_t kLongText = 1024;  // text of this length where none belongs is noteworthy
+constexpr uint32_t kSniffed = 1024;   // bytes of a body
+enum Delimiter { unterminated = -1, epilogue = -2, afterEmptyLine = 1, afterText = 2, closing = 3 };
+
+// In the order of MultipartType.
+constexpr const char* kMultipartTypes[] = {"mixed", "related", "alternative", "report", "appledouble"};
+
+struct KindOf {
+  const char* text;
+  FileKind kind;
+};
+
+constexpr KindOf kExtensions[] = {
+    {"eml", fkMail},  {"pdf", fkPdf},   {"zip", fkZip},    {"doc", fkOle},    {"xls", fkOle},
+    {"tar", fkTar},   {"7z", fk7z},     {"exe", fkExe},    {"com", fkExe},    {"iso", fkIso},
+    {"js", fkScript}, {"vb", fkScript}, {"vbs", fkScript}, {"jse", fkScript}, {"vbe", fkScript},
+    {"lnk", fkLnk},   {"scr", fkScr},   {"hta", fkHta},    {"ace", fkAce},    {"jar", fkJar},
+    {"wsf", fkWsf},   {"gz", fkGzip},   {"tgz", fkGzip},   {"pif", fkPif},    {"chm", fkChm},
+    {"bz2", fkBzip2}, {"xz", fkXz},
+};
+
+// How files begin in base64.
+constexpr KindOf kSignatures[] = {
+    {"UEsDBBQA", fkZip},     {"UEswMFBL", fkZip},  {"UmFyIRoH", fkZip}, {"JVBERi0x", fkPdf},
+    {"0M8R4KGxGuEA", fkOle}, {"N3q8ryccAA", fk7z}, {"TVp", fkExe},
+};
+constexpr const char* kMp3Encoders[] = {"TEFNRTMuOT", "xBTUUzLjk3", "MQU1FMy45"};
+
+int32_t kindByName(TBLOCK extension, TBLOCK mimeType) {
+  const auto is = [](TBLOCK text, const char* s) { return TBLOCK::BlockCompareStr(text, s); };
+  if (TBLOCK::IsBlockPrefixedByStr(extension, "htm") || TBLOCK::IsBlockPrefixedByStr(extension, "shtm") ||
+      is(mimeType, "text/html") || is(mimeType, "text/x-amp-html"))
+    return fkHtml;
+  if (is(mimeType, "message/rfc822")) return fkMail;
+  const auto* const found =
+      std::ranges::find_if(kExtensions, [&](KindOf e) { return is(extension, e.text); });
+  return found == std::end(kExtensions) ? fkNone : found->kind;
+}
+
+}  // namespace
+
+void BLOCKPART::parsePart() {
+  if (!message) return;
+  if (!mimeType.empty()) message->mediaTypes.append(mimeType);
+  if (contentKind == pcMultipart)
+    parseMultiPart();
+  else if (charset.name.empty())
+    charset.setName(message->charset.name);
+  flags |= pfParsed;
+
+  findFileName();
+  if (contentKind != pcMultipart) {
+    sniffBase64();
+    if (!fileKind) fileKind = kindByName(extension, mimeType);
+  }
+  if (TBLOCK::BlockCompareStr(charset.name, "unicode")) message->unicodeText = true;
+}
+
+void BLOCKPART::findFileName() {
+  if (const TBLOCK given = filenameParam.empty() ? nameParam : filenameParam; !given.empty()) {
+    TCharset wordCharset;
+    fileName = DecodeInlineCharset(given, wordCharset, fileNameBuffer);
+    if (message->flags & pfUnquotedName && TBLOCK::BlockUnquote(fileName)) message->flags &= ~pfUnquotedName;
+  }
+  if (_checkUUencoded(body, fileName) && !fileName.empty()) flags |= pfAttachment;
+  const size_t dot = fileName.view().rfind('.');
+  if (dot != std::string_view::npos) extension = fileName.from(static_cast<uint32_t>(dot) + 1).trimmed();
+}
+
+bool BLOCKPART::_checkUUencoded(TBLOCK text, TBLOCK& name) {
+  text = text.withoutLineEnds();
+  if (!TBLOCK::IsBlockPrefixedByStr(text, "begin ")) return false;
+  TBLOCK line = TBLOCK::BlockNextLine(text).from(6);
+  const uint8_t* const end = std::ranges::find_if(line, [](uint8_t c) { return BitChars[c] & bitWordSep; });
+  const TBLOCK mode = line.first(static_cast<uint32_t>(end - line.begin()));
+  if (mode.empty() || !std::ranges::all_of(mode, [](uint8_t c) { return c >= '0' && c <= '7'; }))
+    return false;
+  name = line.from(mode.len + 1);
+  return true;
+}
+
+void BLOCKPART::sniffBase64() {
+  if (!TBLOCK::IsBlockPrefixedByStr(contentTransferEncoding, "base64") ||
+      !TBLOCK::CheckBlockBase64(body, false))
+    return;
+  flags |= pfBase64;
+  uint8_t chars[kSniffed];
+  const TBLOCK start = body.first(kSniffed);
+  const uint8_t* const end = std::remove_copy_if(start.begin(), start.end(), chars,
+                                                 [](uint8_t c) { return BitChars[c] & bitWhiteSpace; });
+  const TBLOCK text{static_cast<uint32_t>(end - chars), chars};
+  const auto begins = [=](const char* s) { return TBLOCK::IsBlockPrefixedByStr(text, s); };
+
+  if (begins("R0lGOD")) {
+    imageKind = 'G';
+    uint8_t head[10];
+    if (!TBLOCK::BlockUnbase64Bytes(text.first(16), head, sizeof head)) return;
+    imageWidth = static_cast<uint32_t>(head[6] | head[7] << 8);
+    imageHeight = static_cast<uint32_t>(head[8] | head[9] << 8);
+  } else if (begins("/9j/")) {
+    imageKind = 'J';
+    TBLOCK::Base64JpegSize(text, imageWidth, imageHeight);
+  } else if (begins("iVBORw0KGgoAAAANSUhEUg")) {
+    imageKind = 'P';
+    TBLOCK::Base64PngSize(text, imageWidth, imageHeight);
+  } else if (TBLOCK::BlockCompareStr(extension, "mp3") && std::ranges::any_of(kMp3Encoders, begins)) {
+    fileKind = fkMp3;
+  } else if (begins("e1xyd")) {
+    if (text.len > 6 && text[5] >= 'A' && text[5] <= 'P') fileKind = fkRtf;
+  } else {
+    const auto* const found = std::ranges::find_if(kSignatures, [=](KindOf s) { return begins(s.text); });
+    if (found != std::end(kSignatures)) fileKind = found->kind;
+  }
+}
+
+void BLOCKPART::parseMultiPartType() {
+  if (!TBLOCK::IsBlockPrefixedByStr(mimeType, "multipart/")) return;
+  multipartSubtype = mimeType.from(10);
+  const auto* const found = std::ranges::find_if(
+      kMultipartTypes, [this](const char* type) { return TBLOCK::BlockCompareStr(multipartSubtype, type); });
+  multipartType =
+      found == std::end(kMultipartTypes) ? mtOther : static_cast<int32_t>(found - kMultipartTypes);
+}
+
+void BLOCKPART::parseMultiPart() {
+  parseMultiPartType();
+  if (body.empty() || boundary.empty()) return;
+  if (TBLOCK::IsBlockPrefixedByStr(body, "This is a multi-part message in MIME format"))
+    message->flags |= pfMultipartText;
+  if (depth < kMaxDepth) {
+    TBLOCK rest = body, piece;
+    int delimiter = TBLOCK::BlockFindNextPart(rest, piece, boundary);
+    while (!rest.empty()) {
+      if (delimiter == closing) {
+        piece = std::exchange(rest, {}).rightTrimmed();
+        delimiter = epilogue;
+      } else {
+        delimiter = TBLOCK::BlockFindNextPart(rest, piece, boundary);
+      }
+      if (!piece.empty()) addChild(piece, delimiter);
+    }
+  }
+  if (!childCount) contentKind = pcNone;
+}
+
+// `delimiter` tells what ended the text.
+void BLOCKPART::addChild(TBLOCK text, int delimiter) {
+  ++childCount;
+  auto owned = std::make_unique<BLOCKPART>(this);
+  BLOCKPART& child = *owned;
+  child.parse(text);
+  message->addPart(std::move(owned));
+
+  const bool isLong = text.len > kLongText;
+  switch (delimiter) {
+    case unterminated:
+      if (child.contentKind == pcNone) {
+        if (isLong) message->flags |= pfLongLastPart;
+        if (!(child.flags & pfAttachment)) return;
+      }
+      if (text.end() == message->body.end()) child.truncated = true;
+      break;
+    case epilogue:
+      child.flags |= pfEpilogue;
+      if (isLong) message->flags |= pfOddStructure;
+      break;
+    case afterText:
+      message->flags |= pfNoEmptyLine;
+      break;
+  }
+  if (child.contentKind != pcMultipart) {
+    if (TBLOCK::IsBlockPrefixedByStr(contentType, "multipart/related")) flags |= pfRelatedChild;
+  } else if (TBLOCK::IsBlockPrefixedByStr(child.contentType, "multipart/alternative") &&
+             TBLOCK::IsBlockPrefixedByStr(message->contentType, "multipart/alternative")) {
+    message->flags |= pfOddStructure;
+  }
+}
