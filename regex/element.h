@@ -96,8 +96,11 @@ struct zb_regex_element {
   bool one_byte = false;       // every occurrence is one byte
   zb_regex_element* previous = nullptr;  // neighbours, also across the edges of groups that aren't repeated
   zb_regex_element* next = nullptr;
-  ByteSet
-      starts;  // bytes that an occurrence can begin with unless it is empty; all that one_byte atoms match
+  // The bytes that an occurrence can begin with unless it is empty: all that one_byte atoms match.
+  ByteSet starts;
+  // The bytes of which one must stand behind the last occurrence, when `followed`.
+  ByteSet follows;
+  bool followed = false;
 
   // For the whole pattern and for alternatives that are looked for on their own: a literal besides the pivot
   // that every match holds, at most `needed_after` bytes behind its start.

@@ -355,16 +355,28 @@ void set_needed_by_alternatives(const zb_regex_element& element) {
   }
 }
 
-// Tells every element its neighbours. A group that is repeated keeps them from its children.
+// Tells every element its neighbours and what can follow it. A group that is repeated keeps its neighbours
+// from its children.
 void link(zb_regex_element& element, zb_regex_element* previous, zb_regex_element* next) {
   element.previous = previous;
   element.next = next;
-  if (element.max != 1) previous = next = nullptr;
+  ByteSet follows = element.follows;
+  bool followed = element.followed;
+  if (element.max != 1) {
+    previous = next = nullptr;
+    follows |= element.starts;
+  }
   const auto& children = element.children;
-  for (size_t i = 0; i < children.size(); ++i) {
-    const bool sequence = element.kind == zb_reg_type::subexp;
-    link(*children[i], sequence && i ? children[i - 1].get() : previous,
+  const bool sequence = element.kind == zb_reg_type::subexp;
+  for (size_t i = children.size(); i-- > 0;) {
+    zb_regex_element& child = *children[i];
+    child.follows = follows;
+    child.followed = followed;
+    link(child, sequence && i ? children[i - 1].get() : previous,
          sequence && i + 1 < children.size() ? children[i + 1].get() : next);
+    if (!sequence) continue;
+    follows = child.min_len ? child.starts : follows | child.starts;
+    followed = followed || child.min_len;
   }
 }
 

@@ -20,7 +20,7 @@ constexpr uint32_t max_failures = 1000;
 // Work is counted in bytes passed over in a simple loop, about a nanosecond each; a step with calls and
 // choices takes some thirty times as long.
 constexpr int64_t least_work = 20'000'000;
-constexpr int64_t work_per_byte = 1000;
+constexpr int64_t work_per_byte = 700;
 constexpr uint32_t step = 32;
 
 // Every operation exists in both directions. Rightwards a position is where a match begins and then where it
@@ -101,6 +101,11 @@ class Search {
   template <Dir D>
   Code give_back(const Element& e, uint32_t& pos, bool undo_only);
 
+  template <Dir D>
+  void give_back_character(const Element& e, uint32_t& pos) {
+    pos = back<D>(pos, e.wide && last_byte<D>(pos) >= 0x80 ? stack_.pop() : 1);
+  }
+
   // The first place at or after pos where one occurrence matches.
   Code find(const Element& e, uint32_t& pos);
   bool find_start(const Element& e, uint32_t& p);
@@ -123,7 +128,7 @@ class Search {
 
   // Whether what stands after the element surely fails at pos.
   bool cannot_follow(const Element& e, uint32_t pos) const {
-    return e.next && e.next->min_len && (pos == len_ || !e.next->starts.has(text_[pos]));
+    return e.followed && (pos == len_ || !e.follows.has(text_[pos]));
   }
   template <Dir D>
   uint32_t run_length(const Element& e, uint32_t pos, uint32_t limit) const;
@@ -284,7 +289,7 @@ Code Search::give_back(const Element& e, uint32_t& pos, bool undo_only) {
     return undo_only && !searches ? ZB_REG_NOMATCH : match_alternative<D>(e, pos, i + 1);
   }
   if (e.is_character()) {
-    pos = back<D>(pos, e.wide && last_byte<D>(pos) >= 0x80 ? stack_.pop() : 1);
+    give_back_character<D>(e, pos);
   } else {
     pos = back<D>(pos, e.wide ? stack_.pop() : static_cast<uint32_t>(e.bytes.size()));
   }
@@ -346,8 +351,8 @@ Code Search::find(const Element& e, uint32_t& pos) {
   failures_ = 0;
   if (pos > len_) return ZB_REG_NOMATCH;
   // After an occurrence of one length what follows must fit at once.
-  const bool one_length = e.max == 1 && (e.one_byte || e.is_byte_literal());
-  const Element* const follower = one_length && e.next && e.next->min_len ? e.next : nullptr;
+  const uint32_t length = e.one_byte ? 1 : static_cast<uint32_t>(e.bytes.size());
+  const bool one_length = e.max == 1 && length;
   for (uint32_t p = pos;; p = next_place(e, p)) {
     if (!spend(step)) return ZB_REG_ABANDONED;
     switch (e.kind) {
@@ -364,11 +369,7 @@ Code Search::find(const Element& e, uint32_t& pos) {
         if (re_.has_before && (p == 0 || !re_.before.has(text_[p - 1]))) continue;
     }
     uint32_t end = p;
-    if (follower) {
-      end += e.one_byte ? 1 : static_cast<uint32_t>(e.bytes.size());
-      if (end >= len_ || !follower->starts.has(text_[end])) continue;
-      end = p;
-    }
+    if (one_length && (length > len_ - p || cannot_follow(e, p + length))) continue;
     const Code r = take<Dir::right>(e, end);
     if (r == ZB_REG_OK) {
       pivot_pos_ = p;
@@ -502,7 +503,6 @@ bool Search::can_begin(const Element& e, uint32_t pos) {
   for (const Element* x = &e; x; x = D == Dir::right ? x->next : x->previous) {
     if (!spend(4)) return true;
     bool can = false;
-    if (D == Dir::right && x->min_len && (pos >= len_ || !x->starts.has(text_[pos]))) return false;
     if (x->kind == zb_reg_type::subexp) {
       can = can_begin<D>(D == Dir::right ? *x->children.front() : *x->children.back(), pos);
     } else if (x->kind == zb_reg_type::alt) {
@@ -617,29 +617,30 @@ Code Search::backtrack_repeated(const Element& e, uint32_t& pos, bool undo_only)
     const uint32_t end = pos;
     const uint32_t run = n;
     const uint32_t least = holds_place ? std::max(e.min, 1u) : e.min;
-    const bool bytes = e.one_byte && !e.holds_children() && !records(e);
+    const bool plain = e.is_character() && !records(e);
+    // Whether what stands next to the element may match from here.
+    const auto fits = [&] {
+      spend(2);
+      if (D == Dir::right && cannot_follow(e, pos)) return false;
+      return !neighbour || can_begin<D>(*neighbour, pos);
+    };
     while (n > least) {
-      if (bytes && neighbour) {
-        // The same byte by byte.
-        do {
-          pos = back<D>(pos, 1);
-          --n;
-        } while (n > least && !can_begin<D>(*neighbour, pos));
-        if (D == Dir::right && e.pivot) pass_ -= run - n;
-        if (n > least || can_begin<D>(*neighbour, pos)) return held(n);
-        break;
-      }
-      r = backtrack_one<D>(e, pos, jumps);
-      if (r > ZB_REG_NOMATCH) return r;
-      if (r == ZB_REG_OK) {
-        r = repeat<D>(e, pos, n, e.max);
-        return r > ZB_REG_NOMATCH ? r : held(n);
+      if (plain) {
+        give_back_character<D>(e, pos);
+        if (D == Dir::right && e.pivot) --pass_;
+      } else {
+        r = backtrack_one<D>(e, pos, jumps);
+        if (r > ZB_REG_NOMATCH) return r;
+        if (r == ZB_REG_OK) {
+          r = repeat<D>(e, pos, n, e.max);
+          return r > ZB_REG_NOMATCH ? r : held(n);
+        }
       }
       --n;
-      if (!jumps || !neighbour || can_begin<D>(*neighbour, pos)) return held(n);
+      if (!jumps || fits()) return held(n);
     }
     if (!holds_place) return unrepeat<D>(e, pos, n, true);
-    if (e.one_byte && neighbour && !re_.has_backref) skip_run(e, end, run);
+    if (e.one_byte && !re_.has_backref) skip_run(e, end, run);
   }
   if (n == 0) return ZB_REG_NOMATCH;
   do {
