@@ -29,8 +29,11 @@ const uint8_t* findNameStop(const uint8_t* p, const uint8_t* end) {
 THTMLTAG identify(const uint8_t* name, const uint8_t* stop, const uint8_t* end) {
   if (stop != end && *stop == ':') return htPrefixed;
   const TBLOCK text = between(name, stop);
-  if (TBLOCK::IsBlockPrefixedByStr(text, "x-")) return htExtension;
-  if (TBLOCK::IsBlockPrefixedByStr(text, "cf")) return htCf;
+  if (text.len >= 2) {
+    const uint8_t first = TBLOCK::LowerConvTable[text[0]], second = TBLOCK::LowerConvTable[text[1]];
+    if (first == 'x' && second == '-') return htExtension;
+    if (first == 'c' && second == 'f') return htCf;
+  }
   return FindHtmlTag(text);
 }
 

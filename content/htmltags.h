@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string_view>
 
 #include "core/tblock.h"
 
@@ -16,9 +17,9 @@ enum TagInfoFlag : uint32_t {
 };
 
 struct TAGINFO {
-  const char* name;     // upper case
-  uint32_t flags;       // TagInfoFlag
-  const char* pattern;  // its code in tag patterns
+  std::string_view name;     // upper case
+  uint32_t flags;            // TagInfoFlag
+  std::string_view pattern;  // its code in tag patterns
 };
 
 inline constexpr uint32_t kTagCount = 119;

@@ -62,12 +62,13 @@ bool GetTagParamValue(TBLOCK text, const char* name, TBLOCK& value) {
   constexpr ByteSet valueEnd("\t\n\r \"'>"sv);
   value = {};
   const TBLOCK wanted = toBlock(name ? name : "");
-  // Text that begins with the name is no tag.
-  if (wanted.empty() || endsWithName(text.first(wanted.len), wanted)) return false;
+  if (wanted.empty()) return false;
   for (int64_t at = text.find('='); at >= 0; at = text.find('=', static_cast<uint32_t>(at) + 1)) {
     const TBLOCK before = text.first(static_cast<uint32_t>(at)).rightTrimmed();
-    if (!endsWithName(before, wanted) || !(BitChars[before[before.len - wanted.len - 1]] & beforeName))
-      continue;
+    if (!endsWithName(before, wanted)) continue;
+    if (endsWithName(text.first(wanted.len), wanted))
+      return false;  // text that begins with the name is no tag
+    if (!(BitChars[before[before.len - wanted.len - 1]] & beforeName)) continue;
     TBLOCK rest = text.from(static_cast<uint32_t>(at) + 1);
     value = cutValue(rest, valueEnd);
     if (!value.empty()) return true;
