@@ -59,5 +59,12 @@ inline bool IsAbsoluteUrl(TBLOCK url) {
   return TBLOCKURL::ParseBlockUrlProtocol(url) != upNone || TBLOCK::IsBlockPrefixedByStr(url, "www.");
 }
 
-// Whether a text is an IP address, IPv4 dotted or IPv6: one rule for hosts and relay records alike.
-bool IsIpLiteral(TBLOCK text);
+// The address in a text that is an IP literal, also behind "ipv4" or "ipv6:" and before a port; empty in any
+// other: one rule for hosts and relay records alike.
+TBLOCK IpAddress(TBLOCK text);
+inline bool IsIpLiteral(TBLOCK text) {
+  return !IpAddress(text).empty();
+}
+
+// Whether a text is listed in the section of top-level domains (null: none is).
+bool IsKnownTld(TBLOCK name, const HSTUFF* dico, const TQKSECTION* tlds);

@@ -1,0 +1,136 @@
+// The parts of a URL, its scheme, and the comparison of URLs.
+#include "content/url.h"
+
+#include <algorithm>
+#include <bit>
+
+using namespace std::literals;
+
+namespace {
+
+// In the order of their bits, from upHttp on.
+constexpr std::string_view kUrlProtocols[] = {"http"sv, "https"sv, "ftp"sv,        "news"sv, "mailto"sv,
+                                              "file"sv, "cid"sv,   "javascript"sv, "tel"sv};
+constexpr uint32_t kLongestProtocol = 10;
+
+bool isSlash(uint8_t c) {
+  return c == '/' || c == '\\';
+}
+bool isQueryStart(uint8_t c) {
+  return c == '?' || c == '#';
+}
+
+template <class Test>
+TBLOCK without(TBLOCK text, Test leading) {
+  while (!text.empty() && leading(text.front())) text.advance(1);
+  return text;
+}
+
+// The text up to the first byte that fits; `rest` keeps that byte and what follows.
+template <class Test>
+TBLOCK cutBefore(TBLOCK& rest, Test stop) {
+  const TBLOCK before =
+      rest.first(static_cast<uint32_t>(std::find_if(rest.begin(), rest.end(), stop) - rest.ptr));
+  rest.advance(before.len);
+  return before;
+}
+
+TBLOCK afterLast(TBLOCK text, std::string_view marks) {
+  const size_t last = text.view().find_last_of(marks);
+  return last == std::string_view::npos ? text : text.from(static_cast<uint32_t>(last + 1));
+}
+
+// What CompareUrl compares of a URL, and its scheme.
+uint32_t comparablePart(TBLOCK& url) {
+  if (TBLOCK::IsBlockPrefixedByStr(url, "blocked::")) url.advance(9);
+  const uint32_t protocol = TBLOCKURL::ParseBlockUrlProtocol(url);
+  while (url.len > 1 && BitChars[url.back()] & bitUrlAllowed) --url.len;
+  if (TBLOCK::IsBlockPrefixedByStr(url, "www.")) url.advance(4);
+  return protocol;
+}
+
+}  // namespace
+
+uint32_t TBLOCKURL::ParseBlockUrlProtocol(TBLOCK& text) {
+  uint32_t protocol = upNone;
+  const int64_t colon = text.first(kLongestProtocol + 1).find(':');
+  if (colon > 0 && colon + 1 < int64_t{text.len}) {
+    const TBLOCK name = text.first(static_cast<uint32_t>(colon));
+    const auto found = std::ranges::find_if(
+        kUrlProtocols, [&](std::string_view p) { return TBLOCK::EqualFolded(name, toBlock(p)); });
+    if (found != std::end(kUrlProtocols)) {
+      protocol = upHttp << (found - kUrlProtocols);
+      text.advance(name.len + 1);
+    }
+  }
+  text = without(text, isSlash);
+  return protocol;
+}
+
+void TBLOCKURL::parseUrl(TBLOCK text, const HSTUFF* dico) {
+  if (text.empty()) return;
+  url = text;
+  TBLOCK rest = text;
+  protocol = ParseBlockUrlProtocol(rest);
+  switch (protocol) {
+    case upCid:
+      file = rest;
+      break;
+    case upTel:
+      TBLOCK::BlockBeforeChar(rest, ';');
+      query = rest;
+      break;
+    case upMailto: {
+      const TBLOCK address = TBLOCK::BlockBeforeChar(rest, '?');
+      query = rest;
+      host = address;
+      user = TBLOCK::BlockBeforeChar(host, '@');
+      break;
+    }
+    default: {
+      path = cutBefore(rest, isQueryStart);
+      query = without(rest, isQueryStart);
+      host = cutBefore(path, isSlash);
+      path = without(path, isSlash);
+      file = afterLast(path, "/\\");
+      doubleDot = host.view().find("..") != std::string_view::npos;
+      const size_t at = host.view().rfind('@');
+      if (at == std::string_view::npos || at + 1 == host.len) break;
+      user = host.first(static_cast<uint32_t>(at));
+      host.advance(user.len + 1);
+      if (const size_t colon = user.view().rfind(':'); colon != std::string_view::npos) {
+        password = user.from(static_cast<uint32_t>(colon + 1));
+        user.len = static_cast<uint32_t>(colon);
+      }
+    }
+  }
+  const TBLOCK hostPart = host;
+  host = TBLOCK::BlockBeforeChar(host, ':');
+  port = hostPart.from(host.len + 1);
+  const auto isOther = [](uint8_t c) { return !(BitChars[c] & bitHost); };
+  while (!host.empty() && host.back() == '.') --host.len;
+  while (!host.empty() && isOther(host.back())) --host.len;
+  host = without(host, isOther);
+  HostToDomain(host, domain, tld, dico);
+}
+
+bool TBLOCKURL::CompareUrl(TBLOCK a, TBLOCK b) {
+  const uint32_t schemes = comparablePart(a) | comparablePart(b);
+  if (!(schemes & upNone) && !std::has_single_bit(schemes)) return false;
+  return !b.empty() && b.len <= a.len && TBLOCK::EqualFolded(a.first(b.len), b);
+}
+
+TBLOCK TBLOCKURL::hostName() const {
+  if (IsIpLiteral(host) || std::ranges::count(host, '.') < 2) return {};
+  return host.first(static_cast<uint32_t>(host.find('.')));
+}
+
+TBLOCK TBLOCKURL::BlockTld(TBLOCK host) {
+  const size_t dot = host.view().rfind('.');
+  return dot == std::string_view::npos ? TBLOCK{} : host.from(static_cast<uint32_t>(dot + 1));
+}
+
+bool TBLOCKURL::isCommonTld() const {
+  constexpr const char* common[] = {"com", "info", "fr", "net", "org", "biz"};
+  return std::ranges::any_of(common, [&](const char* name) { return TBLOCK::BlockCompareStr(tld, name); });
+}

@@ -1,0 +1,128 @@
+#include "content/url.h"
+
+#include <gtest/gtest.h>
+
+#include "dictionary/testimage.h"
+
+namespace {
+
+const HSTUFF* dictionary() {
+  static const auto index = testDictionary("[$Tld]\ncom\nuk\nco.uk\n");
+  return index.get();
+}
+
+std::string text(TBLOCK b) {
+  return std::string(b.view());
+}
+
+TBLOCKURL parsed(const char* url, const HSTUFF* dico = nullptr) {
+  TBLOCKURL record;
+  record.parseUrl(toBlock(url), dico);
+  return record;
+}
+
+TEST(Url, SplitsIntoItsParts) {
+  const struct {
+    const char* url;
+    uint32_t protocol;
+    const char *user, *password, *host, *port, *path, *file, *query;
+  } cases[] = {
+      {"HTTP://www.A.com/", upHttp, "", "", "www.A.com", "", "", "", ""},
+      {"http://U:P@H:8080/a/b/c.html?x=1#frag", upHttp, "U", "P", "H", "8080", "a/b/c.html", "c.html",
+       "x=1#frag"},
+      {"https:\\\\a@b@H.\\d?#?q?r", upHttps, "a@b", "", "H", "", "d", "d", "q?r"},
+      {"http://(H.com)./", upHttp, "", "", "H.com", "", "", "", ""},
+      {"http://H@/x/", upHttp, "", "", "H", "", "x/", "", ""},
+      {"mailto:L@H?subject=hi", upMailto, "L", "", "H", "", "", "", "subject=hi"},
+      {"mailto:L", upMailto, "L", "", "", "", "", "", ""},
+      {"tel:0100;ext=12", upTel, "", "", "", "", "", "", "ext=12"},
+      {"cid:part1@local", upCid, "", "", "", "", "", "part1@local", ""},
+      {"javascript:f()", upJavascript, "", "", "f", "", "", "", ""},
+      {"www.A.com/x", upNone, "", "", "www.A.com", "", "x", "x", ""},
+      {"http:", upNone, "", "", "http", "", "", "", ""},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.url);
+    const TBLOCKURL url = parsed(c.url);
+    EXPECT_EQ(url.protocol, c.protocol);
+    EXPECT_EQ(text(url.url), c.url);
+    EXPECT_EQ(text(url.user), c.user);
+    EXPECT_EQ(text(url.password), c.password);
+    EXPECT_EQ(text(url.host), c.host);
+    EXPECT_EQ(text(url.port), c.port);
+    EXPECT_EQ(text(url.path), c.path);
+    EXPECT_EQ(text(url.file), c.file);
+    EXPECT_EQ(text(url.query), c.query);
+  }
+  EXPECT_TRUE(parsed("http://A..com/").doubleDot);
+  EXPECT_FALSE(parsed("http://A.com/..").doubleDot);
+}
+
+TEST(Url, HostsHaveNamesAndTopLevelDomains) {
+  EXPECT_EQ(text(parsed("http://www.A.co.uk").hostName()), "www");
+  EXPECT_EQ(text(parsed("http://A.com").hostName()), "");
+  EXPECT_EQ(text(parsed("http://192.0.2.1").hostName()), "");
+  EXPECT_EQ(text(TBLOCKURL::BlockTld(toBlock("A.com"))), "com");
+  EXPECT_EQ(text(TBLOCKURL::BlockTld(toBlock("localhost"))), "");
+  EXPECT_TRUE(parsed("http://A.COM").isCommonTld());
+  EXPECT_FALSE(parsed("http://A.co.uk").isCommonTld());
+}
+
+TEST(Url, ComparesWithTheStartOfAnother) {
+  const auto compare = [](const char* a, const char* b) {
+    return TBLOCKURL::CompareUrl(toBlock(a), toBlock(b));
+  };
+  EXPECT_TRUE(compare("http://www.A.com/page", "A.com"));
+  EXPECT_FALSE(compare("A.com", "http://www.A.com/page"));
+  EXPECT_FALSE(compare("https://A.com", "http://A.com"));
+  EXPECT_TRUE(compare("blocked::http://A.com/", "a.COM/?"));
+  EXPECT_FALSE(compare("http://A.com", ""));
+}
+
+TEST(Url, ReducesHostsToRegisteredDomains) {
+  const struct {
+    const char *host, *domain, *tld;
+    const HSTUFF* dico = dictionary();
+  } cases[] = {
+      {"www.A.com", "A.com", "com"},
+      {"A.com.", "A.com", "com"},
+      {"mail.A.co.uk", "A.co.uk", "co.uk"},
+      {"mail.A.co.uk", "co.uk", "uk", nullptr},
+      {"A.invalidtld", "", "invalidtld"},
+      {"A.c(o)m", "A.c(o)m", "c(o)m"},
+      {"b.com", "b.com", "com"},
+      {"a.b.unlisted", "b.unlisted", "unlisted"},
+      {"localhost", "", ""},
+      {"192.0.2.10", "192.0.2.10", ""},
+      {"ipv4 [ 192.0.2.10 ]", "ipv4 [ 192.0.2.10 ]", ""},
+      {"192.0.2.10:25", "192.0.2.10:25", ""},
+      {"ipv6:2001:db8::1", "ipv6:2001:db8::1", ""},
+      {"::ffff:192.0.2.4", "::ffff:192.0.2.4", ""},
+      {"1:2:3:4:5:6:7:8", "1:2:3:4:5:6:7:8", ""},
+      {"0x7F000001", "0x7F000001", ""},
+      {"2130706433", "2130706433", ""},
+      {"a.1234567", "1234567", "", nullptr},
+      {"a.1234567", "", "1234567"},
+      {"my-app.appspot.com", "my-app.appspot.com", ""},
+      {"beta-dot-my-app.AppSpot.com", "my-app.AppSpot.com", ""},
+      {"a.b.my-app.appspot.com", "my-app.appspot.com", ""},
+      {"x.beta-dot-my-app.uc.r.appspot.com", "my-app.uc.r.appspot.com", ""},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.host);
+    TBLOCK domain, tld;
+    TBLOCKURL::HostToDomain(toBlock(c.host), domain, tld, c.dico);
+    EXPECT_EQ(text(domain), c.domain);
+    EXPECT_EQ(text(tld), c.tld);
+  }
+}
+
+TEST(Url, FindsTheAddressOfAnIpLiteral) {
+  EXPECT_EQ(text(IpAddress(toBlock("IPv4 [192.0.2.10]"))), "192.0.2.10");
+  EXPECT_EQ(text(IpAddress(toBlock("192.0.2.10]:25"))), "192.0.2.10");
+  EXPECT_EQ(text(IpAddress(toBlock("ipv6:2001:db8::1]:25"))), "2001:db8::1");
+  EXPECT_EQ(text(IpAddress(toBlock("[192.0.2.10]"))), "");
+  EXPECT_EQ(text(IpAddress(toBlock("1.2.3"))), "");
+}
+
+}  // namespace
