@@ -58,7 +58,7 @@ void IdentifyTagItem(THITEM& item, TBLOCK text) {
 
 // The tag that begins at a '<' inside another tag.
 THTMLTAG identifyInner(HtmlCursor& cursor, const uint8_t* p, THITEM& item) {
-  const uint8_t* const end = cursor.end();
+  const uint8_t* const end = cursor.lastEnd;
   const bool close = isCloseTag(p, end);
   const uint8_t* const name = p + (close ? 2 : 1);
   if (name == end) return htUnknown;

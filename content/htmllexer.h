@@ -39,8 +39,9 @@ struct THITEM {
 // The unread rest of a body. It remembers what it has looked for in vain, so that a hostile body isn't
 // searched again at every tag.
 struct HtmlCursor : TBLOCK {
-  explicit HtmlCursor(TBLOCK text) : TBLOCK(text) {}
+  explicit HtmlCursor(TBLOCK text) : TBLOCK(text), lastEnd(text.rightTrimmed().end()) {}
 
+  const uint8_t* lastEnd;              // of the text without the blanks behind it
   bool noCommentEnd = false;           // there is no "-->" ahead
   uint32_t noCloseTag = 0;             // nor a close tag of these elements
   const uint8_t* lastClose = nullptr;  // the last "</", once it is known
