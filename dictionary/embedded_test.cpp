@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <thread>
+
 #include "dictionary/hstuff.h"
 
 namespace {
@@ -22,6 +24,18 @@ TEST(EmbeddedDictionary, HoldsSourcesAndSystemLists) {
   };
   for (const auto& c : cases)
     EXPECT_EQ(!!dictionary->hashedFind(c.section, toBlock(c.text)), c.listed) << c.text;
+}
+
+TEST(EmbeddedDictionary, ServesSeveralThreads) {
+  std::vector<std::thread> threads;
+  for (int i = 0; i < 4; ++i)
+    threads.emplace_back([] {
+      const auto dictionary = HSTUFF::embedded();
+      ASSERT_TRUE(dictionary->precompiled());
+      for (uint32_t s = 0; s < dictionary->image().sectionCount; ++s)
+        dictionary->matchSection(dictionary->image().sections() + s, toBlock("re: cheap pills, text/html"));
+    });
+  for (std::thread& thread : threads) thread.join();
 }
 
 }  // namespace
