@@ -38,4 +38,5 @@ set_source_files_properties(${pieces} PROPERTIES OBJECT_DEPENDS ${packed_image}
 add_library(readykwo OBJECT ${pieces})
 target_link_libraries(ostrel PRIVATE readykwo)
 
+install(TARGETS ostrel-keywords)
 install(FILES ${keyword_image} DESTINATION share/ostrel)
