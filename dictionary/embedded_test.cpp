@@ -24,6 +24,9 @@ TEST(EmbeddedDictionary, HoldsSourcesAndSystemLists) {
   };
   for (const auto& c : cases)
     EXPECT_EQ(!!dictionary->hashedFind(c.section, toBlock(c.text)), c.listed) << c.text;
+  EXPECT_EQ(dictionary->matchFirstNamedLine("HdrFieldNames", toBlock("List-Id")).view(), "L");
+  EXPECT_EQ(dictionary->matchFirstNamedRegex("HdrAdnContentType", toBlock("application/zip")).view(), "Z");
+  EXPECT_EQ(dictionary->matchFirstNamedRegex("HdrCharset", toBlock("ISO-8859-15")).view(), "m");
 }
 
 TEST(EmbeddedDictionary, ServesSeveralThreads) {
