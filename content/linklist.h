@@ -8,8 +8,13 @@
 
 #include "content/phones.h"
 #include "content/url.h"
+#include "core/pointeeiterator.h"
 #include "core/strvect.h"
 #include "core/tblockvect.h"
+
+// Finds records by their URL as it was when they were added, whatever happened to its bytes since.
+template <class Item>
+using ItemsByUrl = std::unordered_multimap<uint32_t, Item*>;
 
 struct TLINKITEM {
   TBLOCKURL url;
@@ -17,6 +22,7 @@ struct TLINKITEM {
   TBLOCK before;     // the text that stood before it; set by the HTML interpreter
   uint32_t count = 0;
   bool nested = false;  // found inside another URL
+  uint32_t urlHash = 0;
 };
 
 class TLINKVECT {
@@ -24,10 +30,10 @@ class TLINKVECT {
   const HSTUFF* dico = nullptr;  // for parsing; not owned
 
   uint32_t count() const { return static_cast<uint32_t>(links_.size()); }
-  auto begin() const { return links_.begin(); }
-  auto end() const { return links_.end(); }
-  TLINKITEM* get(uint32_t i) { return i < links_.size() ? &links_[i] : nullptr; }
-  const TLINKITEM* get(uint32_t i) const { return i < links_.size() ? &links_[i] : nullptr; }
+  auto begin() const { return PointeeIterator<TLINKITEM>(links_.begin()); }
+  auto end() const { return PointeeIterator<TLINKITEM>(links_.end()); }
+  TLINKITEM* get(uint32_t i) { return i < links_.size() ? links_[i].get() : nullptr; }
+  const TLINKITEM* get(uint32_t i) const { return i < links_.size() ? links_[i].get() : nullptr; }
 
   // Adds a link and returns its record, which stays where it is until del() or clear(). Trims and decodes
   // `url` in place. `subs` receives the URLs nested in it; null: they aren't looked for.
@@ -41,8 +47,8 @@ class TLINKVECT {
   void getPhoneFromTelUrl(PHONELIST& phones) const;
 
  private:
-  std::deque<TLINKITEM> links_;
-  std::unordered_multimap<uint64_t, uint32_t> byText_;  // finds equal links in constant time
+  std::vector<std::unique_ptr<TLINKITEM>> links_;
+  ItemsByUrl<TLINKITEM> byUrl_;
   STR scratch_;
 };
 
@@ -68,5 +74,5 @@ class TIMGVECT {
 
  private:
   std::deque<TIMGITEM> images_;
-  std::unordered_multimap<uint64_t, uint32_t> byText_;
+  ItemsByUrl<TIMGITEM> byUrl_;
 };

@@ -2,9 +2,10 @@
 #pragma once
 
 #include <deque>
-#include <string>
+#include <string_view>
 #include <unordered_set>
 
+#include "core/secrethash.h"
 #include "core/str.h"
 #include "core/tblock.h"
 
@@ -16,9 +17,12 @@ struct BLOCKPHONE {
 
 // The numbers found, each once, the newest first.
 struct PHONELIST {
+  PHONELIST() = default;
+  PHONELIST(const PHONELIST&) = delete;
+  PHONELIST& operator=(const PHONELIST&) = delete;
   std::deque<BLOCKPHONE> numbers;
-  std::unordered_set<std::string> known;  // by digits
-  void clear() { numbers.clear(), known.clear(); }
+  std::unordered_set<std::string_view, SecretHash> known;  // the digits of `numbers`
+  void clear() { known.clear(), numbers.clear(); }
 };
 
 void BlockParsePhones(TBLOCK text, PHONELIST& phones);

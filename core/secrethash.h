@@ -8,3 +8,8 @@
 
 // Equal for texts that are equal under `fold`; the chance of a collision is about their length in 2^31.
 uint32_t secretHash(TBLOCK b, const CharTable<uint8_t>& fold);
+
+// For the hash tables of the standard library.
+struct SecretHash {
+  size_t operator()(std::string_view s) const { return secretHash(toBlock(s), TBLOCK::NoConvTable); }
+};

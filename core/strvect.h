@@ -2,39 +2,16 @@
 #pragma once
 
 #include <cstdint>
-#include <iterator>
 #include <memory>
 #include <vector>
 
+#include "core/pointeeiterator.h"
 #include "core/str.h"
 #include "core/uniqueindex.h"
 
 class STRVECT {
-  using Strings = std::vector<std::unique_ptr<STR>>;
-
  public:
-  class const_iterator {
-   public:
-    using iterator_category = std::forward_iterator_tag;
-    using value_type = STR;
-    using difference_type = std::ptrdiff_t;
-    using pointer = const STR*;
-    using reference = const STR&;
-
-    const_iterator() = default;
-    explicit const_iterator(Strings::const_iterator i) : i_(i) {}
-    const STR& operator*() const { return **i_; }
-    const STR* operator->() const { return i_->get(); }
-    const_iterator& operator++() {
-      ++i_;
-      return *this;
-    }
-    const_iterator operator++(int) { return const_iterator(i_++); }
-    bool operator==(const const_iterator&) const = default;
-
-   private:
-    Strings::const_iterator i_;
-  };
+  using const_iterator = PointeeIterator<STR>;
   using iterator = const_iterator;
   using value_type = STR;
 
@@ -54,6 +31,6 @@ class STRVECT {
   void empty();
 
  private:
-  Strings strings_;
+  std::vector<std::unique_ptr<STR>> strings_;
   UniqueIndex unique_;
 };

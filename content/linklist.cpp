@@ -1,0 +1,146 @@
+#include "content/linklist.h"
+
+#include <algorithm>
+
+#include "content/tagparams.h"
+#include "core/secrethash.h"
+
+namespace {
+
+constexpr uint32_t kMaxDepth = 10;        // of URLs inside URLs
+constexpr uint32_t kLongestScheme = 8;    // "https://", behind which nested URLs begin
+constexpr uint32_t kMailtoLength = 7;     // "mailto:"
+constexpr char kBlocked[] = "blocked::";  // written before links by a mail program
+
+uint32_t hashOf(TBLOCK url) {
+  return secretHash(url, TBLOCK::LowerConvTable);
+}
+
+bool isWeb(const TBLOCKURL& url) {
+  return url.protocol & (upHttp | upHttps);
+}
+
+// Whether other URLs may be nested in this one.
+bool mayHoldUrls(TBLOCK url) {
+  const uint32_t protocol = TBLOCKURL::ParseBlockUrlProtocol(url);
+  if (protocol != upNone) return protocol & (upHttp | upHttps);
+  while (!url.empty() && url.front() == ':') url.advance(1);
+  return url.find(':') < 0;
+}
+
+}  // namespace
+
+TLINKITEM* TLINKVECT::add(TBLOCK& url, TBLOCK text, STRVECT* subs, uint32_t depth) {
+  url = url.trimmed();
+  while (TBLOCK::IsBlockPrefixedByStr(url, kBlocked)) url.advance(sizeof kBlocked - 1);
+
+  // Found before decoding, which would hide where they end.
+  uint32_t firstSub = 0, firstBase64 = 0, endOfSubs = 0;
+  if (subs && depth < kMaxDepth && mayHoldUrls(url)) {
+    firstSub = subs->count();
+    TBLOCK rest = url.from(kLongestScheme);
+    while (TBLOCKURL::GetSubUrl(rest, scratch_, dico) >= 0) subs->append(scratch_);
+    firstBase64 = subs->count();
+    rest = url.from(kLongestScheme);
+    while (TBLOCKURL::GetSubBase64Url(rest, scratch_, dico) >= 0) subs->append(scratch_);
+    endOfSubs = subs->count();
+  }
+
+  int32_t obfuscations = 0;  // counted by those who found the link
+  url = DecodeUrl(url, obfuscations, true).rightTrimmed();
+
+  // Nested links count for any equal record, others not for a nested one. There is at most one of each kind,
+  // the nested one first.
+  const uint32_t hash = hashOf(url);
+  TLINKITEM* equal = nullptr;
+  const auto [first, last] = byUrl_.equal_range(hash);
+  for (auto i = first; i != last; ++i)
+    if ((depth || !i->second->nested) && (!equal || i->second->nested) &&
+        TBLOCK::EqualFolded(i->second->url.url, url))
+      equal = i->second;
+  if (equal) {
+    ++equal->count;
+    if (!text.empty()) equal->texts.append(text);
+    return equal;
+  }
+
+  TLINKITEM* const added = links_.emplace_back(std::make_unique<TLINKITEM>()).get();
+  added->url.parseUrl(url, dico);
+  if (!text.empty()) added->texts.append(text);
+  added->count = 1;
+  added->nested = depth > 0;
+  added->urlHash = hash;
+  byUrl_.emplace(hash, added);
+
+  for (uint32_t i = firstSub; i < endOfSubs; ++i) {
+    TBLOCK nested = (*subs)[i].block();
+    add(nested, toBlock(i < firstBase64 ? "HttpInUrl" : "HttpInUrlBase64"), subs, depth + 1);
+  }
+  return added;
+}
+
+void TLINKVECT::del(uint32_t i) {
+  if (i >= links_.size()) return;
+  const TLINKITEM* const item = links_[i].get();
+  const auto [first, last] = byUrl_.equal_range(item->urlHash);
+  byUrl_.erase(std::find_if(first, last, [&](const auto& entry) { return entry.second == item; }));
+  links_.erase(links_.begin() + i);
+}
+
+void TLINKVECT::clear() {
+  links_.clear();
+  byUrl_.clear();
+}
+
+void TLINKVECT::unfoldUrlsAsRepeatedBlocks(TBLOCKVECT& out) const {
+  for (const TLINKITEM& link : *this) out.append(link.url.url);
+}
+
+void TLINKVECT::getdHttpTldList(TBLOCKVECT& out) const {
+  for (const TLINKITEM& link : *this)
+    if (!link.url.tld.empty() && (isWeb(link.url) || TBLOCK::IsBlockPrefixedByStr(link.url.url, "www")))
+      out.addUnique(link.url.tld, true);
+}
+
+void TLINKVECT::getMailtoEmails(TBLOCKVECT& out) const {
+  for (const TLINKITEM& link : *this) {
+    TBLOCK url = link.url.url;
+    if (link.url.protocol == upMailto)
+      out.addUnique(TBLOCK::BlockBeforeChar(url, '?').from(kMailtoLength), true);
+  }
+}
+
+void TLINKVECT::getPhoneFromTelUrl(PHONELIST& phones) const {
+  for (const TLINKITEM& link : *this) {
+    TBLOCK url = link.url.url;
+    if (link.url.protocol == upTel) AddPhone(TBLOCK::BlockBeforeChar(url, ';'), phones);
+  }
+}
+
+void TIMGVECT::add(TBLOCK src, TBLOCK link, TBLOCK alt) {
+  const uint32_t hash = hashOf(src);
+  const auto [first, last] = byUrl_.equal_range(hash);
+  const auto equal =
+      std::find_if(first, last, [&](const auto& i) { return TBLOCK::EqualFolded(i.second->image.url, src); });
+  TIMGITEM* item;
+  if (equal != last) {
+    item = equal->second;
+  } else {
+    item = &images_.emplace_back();
+    item->image.parseUrl(src, dico);
+    byUrl_.emplace(hash, item);
+  }
+  ++item->count;
+  if (item->link.url.empty()) item->link.parseUrl(link, dico);
+  if (item->alt.empty()) item->alt = alt;
+}
+
+void TIMGVECT::clear() {
+  images_.clear();
+  byUrl_.clear();
+}
+
+void TIMGVECT::getdHttpTldList(TBLOCKVECT& out) const {
+  for (const TIMGITEM& item : images_)
+    if (!item.image.tld.empty() && isWeb(item.image)) out.addUnique(item.image.tld, true);
+}

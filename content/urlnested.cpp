@@ -1,0 +1,173 @@
+// URLs inside URLs: in path segments and parameters, plain, escaped or in base64.
+#include <algorithm>
+
+#include "content/tagparams.h"
+#include "content/url.h"
+#include "core/byteset.h"
+
+namespace {
+
+constexpr uint32_t kShortestUrl = 6;
+constexpr uint32_t kShortestBase64 = 9;
+// The bytes of a value in which its host must end: first few, which most values don't outlast, then as many
+// as the longest host takes when all of it is escaped.
+constexpr uint32_t kHostBytes[] = {64, 800};
+
+// The first byte of a set at or behind a place in a text. Asked for places in rising order it reads each byte
+// once.
+class NextByte {
+ public:
+  NextByte(TBLOCK text, const ByteSet& wanted) : next_(text.begin()), end_(text.end()), wanted_(wanted) {
+    find(next_);
+  }
+  const uint8_t* from(const uint8_t* place) {
+    if (place > next_) find(place);
+    return next_;
+  }
+
+ private:
+  void find(const uint8_t* place) {
+    next_ = std::find_if(place, end_, [this](uint8_t c) { return wanted_.has(c); });
+  }
+
+  const uint8_t *next_, *end_;
+  ByteSet wanted_;
+};
+
+TBLOCK between(const uint8_t* first, const uint8_t* last) {
+  return {static_cast<uint32_t>(last - first), first};
+}
+
+void decodeUrl(STR& url) {
+  int32_t obfuscations = 0;
+  const TBLOCK decoded = DecodeUrl(url.block(), obfuscations, true);
+  url.erase(0, static_cast<size_t>(decoded.ptr - url.block().ptr));
+  url.resize(decoded.len);
+}
+
+void decodeUrlInto(TBLOCK text, STR& out) {
+  out.clear();
+  TBLOCK::AppendBlockToStr(text, out);
+  decodeUrl(out);
+}
+
+// The start of a value, not ending within an escape.
+TBLOCK headOf(TBLOCK value, uint32_t length) {
+  constexpr uint32_t longestEscape = 12;
+  if (value.len <= length) return value;
+  for (uint32_t i = length; i-- > length - longestEscape;)
+    if (value[i] == '%' || value[i] == '&') return value.first(i);
+  return value.first(length);
+}
+
+bool endsHost(TBLOCK url) {
+  TBLOCKURL::ParseBlockUrlProtocol(url);
+  return url.view().find_first_of("/\\?#") != std::string_view::npos;
+}
+
+// Judges decoded texts.
+class Candidate {
+ public:
+  explicit Candidate(const HSTUFF* dico) : dico_(dico), tlds_(dico->sectionByName("Tld")) {}
+
+  void read(TBLOCK text) {
+    url_ = {};
+    url_.parseUrl(text, dico_);
+  }
+  const TBLOCKURL& url() const { return url_; }
+  // Whether it begins like a web address; whatever follows can't mend it when it doesn't.
+  bool hasHost() const {
+    return url_.protocol <= upHttps && url_.user.empty() && !url_.host.empty() && url_.host.all(bitHost);
+  }
+  bool isUrl() const { return hasHost() && url_.domain.len > 1 && dico_->matchSection(tlds_, url_.tld); }
+
+ private:
+  const HSTUFF* dico_;
+  const TQKSECTION* tlds_;
+  TBLOCKURL url_;
+};
+
+// Decodes a value into `out` when it is a URL.
+bool decodeValue(TBLOCK value, bool mayBeFile, STR& out, const HSTUFF* dico) {
+  const auto isMark = [](uint8_t c) { return c == '-' || c == '.'; };
+  Candidate candidate(dico);
+  for (const uint32_t length : kHostBytes) {
+    decodeUrlInto(headOf(value, length), out);
+    candidate.read(out.block());
+    if (!candidate.hasHost()) return false;
+    if (value.len > length && !endsHost(out.block())) continue;
+    const TBLOCK domain = candidate.url().domain;
+    if (!candidate.isUrl() || isMark(domain.front()) || isMark(domain.back())) return false;
+    if (mayBeFile && dico->matchSection(dico->sectionByName("FileExt"), candidate.url().tld)) return false;
+    if (value.len > length) decodeUrlInto(value, out);
+    return true;
+  }
+  return false;
+}
+
+void skipTo(TBLOCK& text, const ByteSet& stops) {
+  text = between(std::find_if(text.begin(), text.end(), [&](uint8_t c) { return stops.has(c); }), text.end());
+}
+
+}  // namespace
+
+int32_t TBLOCKURL::GetSubUrl(TBLOCK& url, STR& out, const HSTUFF* dico) {
+  // A NUL ends a piece too.
+  constexpr ByteSet hostEnd("?=/&:%#"), pathSeparators("?=/&%#"), querySeparators("=&#");
+  constexpr ByteSet pathValueEnd("?/#"), queryValueEnd("&#"), dotOrEscape(".%&");
+
+  const uint8_t* const start = url.ptr;
+  skipTo(url, hostEnd);
+  while (url.view().starts_with("://")) {
+    url.advance(3);
+    skipTo(url, hostEnd);
+  }
+  bool inQuery = false;
+  NextByte valueEnd(url, pathValueEnd), dot(url, dotOrEscape);
+  while (!url.empty()) {
+    if (url.front() == '?' && !inQuery) {
+      inQuery = true;
+      valueEnd = NextByte(url.from(1), queryValueEnd);
+    }
+    if (TBLOCK::IsBlockPrefixedByStr(url, "%40")) {  // the sign of a mail address
+      url.advance(1);
+    } else {
+      const bool escaped = TBLOCK::IsBlockPrefixedByStr(url, "%2F") ||
+                           TBLOCK::IsBlockPrefixedByStr(url, "%3D") ||
+                           TBLOCK::IsBlockPrefixedByStr(url, "%3A");
+      url.advance(escaped ? 3 : 1);
+      const TBLOCK value = between(url.ptr, valueEnd.from(url.ptr));
+      const TBLOCK rest = url.from(value.len);
+      const bool mayBeFile = rest.len < 2 || rest.front() == '?';
+      if (value.len >= kShortestUrl && dot.from(value.ptr) < value.end() &&
+          decodeValue(value, mayBeFile, out, dico)) {
+        url = rest;
+        return static_cast<int32_t>(value.ptr - start);
+      }
+    }
+    skipTo(url, inQuery ? querySeparators : pathSeparators);
+  }
+  return -1;
+}
+
+int32_t TBLOCKURL::GetSubBase64Url(TBLOCK& url, STR& out, const HSTUFF* dico) {
+  const auto isBase64 = [](uint8_t c) { return c != '/' && ExtBitChars[c] & extBitBase64; };
+  const uint8_t* const start = url.ptr;
+  while (!url.empty()) {
+    const uint8_t* const first = std::find_if(url.begin(), url.end(), isBase64);
+    const TBLOCK run = between(first, std::find_if_not(first, url.end(), isBase64));
+    url = between(run.end(), url.end());
+    if (run.len < kShortestBase64) continue;
+
+    out.assign(run.view());
+    TBLOCK decoded = out.block();
+    TBLOCK::BlockUnbase64(run, decoded, true);
+    if (!decoded.all(bitUrl)) continue;
+    out.resize(decoded.len);
+    decodeUrl(out);
+    Candidate candidate(dico);
+    candidate.read(out.block());
+    if (candidate.isUrl()) return static_cast<int32_t>(run.ptr - start);
+  }
+  return -1;
+}
