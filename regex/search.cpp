@@ -1,14 +1,14 @@
 #include "regex/search.h"
 
 #include <algorithm>
-#include <cstring>
-#include <new>
 #include <vector>
 
 #include "regex/bracket.h"
 #include "regex/character.h"
 #include "regex/element.h"
+#include "regex/finder.h"
 #include "regex/scan.h"
+#include "regex/undo_stack.h"
 
 namespace {
 
@@ -36,45 +36,15 @@ uint32_t back(uint32_t pos, uint32_t width) {
   return D == Dir::right ? pos - width : pos + width;
 }
 
-// What matched elements need to undo or revise their choices.
-class UndoStack {
- public:
-  UndoStack() = default;
-  UndoStack(const UndoStack&) = delete;
-  UndoStack& operator=(const UndoStack&) = delete;
-
-  bool push(uint32_t word) {
-    if (count_ == capacity_ && !grow()) return false;
-    data_[count_++] = word;
-    return true;
-  }
-  uint32_t pop() { return data_[--count_]; }
-  void clear() { count_ = 0; }
-
- private:
-  bool grow() {
-    if (capacity_ > max_words / 2) return false;
-    std::unique_ptr<uint32_t[]> heap(new (std::nothrow) uint32_t[size_t{capacity_} * 2]);
-    if (!heap) return false;
-    std::copy_n(data_, count_, heap.get());
-    heap_ = std::move(heap);
-    data_ = heap_.get();
-    capacity_ *= 2;
-    return true;
-  }
-
-  static constexpr uint32_t max_words = 1u << 28;
-  uint32_t items_[2048];  // not cleared: most searches use a few words
-  std::unique_ptr<uint32_t[]> heap_;
-  uint32_t* data_ = items_;
-  uint32_t count_ = 0;
-  uint32_t capacity_ = 2048;
-};
-
 class Search {
  public:
   Search(const zb_regex& re, const uint8_t* text, uint32_t len, zb_regmatch_t* pairs)
-      : re_(re), text_(text), len_(len), pairs_(pairs), work_(least_work + work_per_byte * len) {}
+      : re_(re),
+        text_(text),
+        len_(len),
+        pairs_(pairs),
+        work_(least_work + work_per_byte * len),
+        finder_(re, text, len, work_) {}
 
   Code from_end();
   Code forward();
@@ -108,11 +78,6 @@ class Search {
 
   // The first place at or after pos where one occurrence matches.
   Code find(const Element& e, uint32_t& pos);
-  bool find_start(const Element& e, uint32_t& p);
-  bool find_needed(uint32_t& p);
-  uint32_t find_head(const Element& alternation, uint32_t pos);
-  uint32_t find_literal(const Element& literal, uint32_t pos);
-  uint32_t next_place(const Element& e, uint32_t pos) const;
 
   static constexpr uint32_t none = 0xFFFFFFFF;
   // Bytes that one occurrence of an atom takes at pos, or none.
@@ -179,17 +144,13 @@ class Search {
   const uint8_t* const text_;
   const uint32_t len_;
   zb_regmatch_t* const pairs_;  // null: nobody asks for them
-  UndoStack stack_;
-  int64_t work_;            // steps left
+  int64_t work_;                // left to do
+  zb_regex_finder finder_;
+  zb_regex_stack stack_;
   uint32_t pass_ = 0;       // matches of pivot elements in force; at 0 the next one is looked for
   uint32_t pivot_pos_ = 0;  // the pivot's current place
   uint32_t failures_ = 0;
-  uint32_t needed_from_ = none;        // from here on the needed literal comes first
-  uint32_t needed_at_ = 0;             // here
-  const Element* heads_of_ = nullptr;  // the alternation whose alternatives' strings
-  uint32_t heads_[max_literal_heads];  // stand here,
-  uint32_t heads_from_;                // looked for from here on
-  bool no_backtrack_ = false;          // the leftward pass over ^...$: elements with a choice give up
+  bool no_backtrack_ = false;  // the leftward pass over ^...$: elements with a choice give up
 };
 
 // ---- Atoms
@@ -337,7 +298,7 @@ Code Search::match_alternative(const Element& e, uint32_t& pos, uint32_t i) {
     const Element& alternative = *e.children[i];
     if (alternative.min_len > room) continue;
     if (in_place && alternative.min_len && !alternative.starts.has(text_[pos])) continue;
-    if (searches && alternative.needed && find_literal(*alternative.needed, pos) == len_) continue;
+    if (searches && alternative.needed && finder_.find_literal(*alternative.needed, pos) == len_) continue;
     const Code r = match<D>(alternative, pos);
     if (r == ZB_REG_OK) return held(i);
     if (r != ZB_REG_NOMATCH) return r;
@@ -350,93 +311,23 @@ Code Search::match_alternative(const Element& e, uint32_t& pos, uint32_t i) {
 Code Search::find(const Element& e, uint32_t& pos) {
   failures_ = 0;
   if (pos > len_) return ZB_REG_NOMATCH;
-  // After an occurrence of one length what follows must fit at once.
-  const uint32_t length = e.one_byte ? 1 : static_cast<uint32_t>(e.bytes.size());
-  const bool one_length = e.max == 1 && length;
-  for (uint32_t p = pos;; p = next_place(e, p)) {
+  for (uint32_t place = pos;; place = finder_.behind(e, place)) {
     if (!spend(step)) return ZB_REG_ABANDONED;
-    switch (e.kind) {
-      case zb_reg_type::start_line:
-        if (p) return ZB_REG_NOMATCH;
-        break;
-      case zb_reg_type::end_line:
-        p = len_;
-        break;
-      case zb_reg_type::backref:
-        break;
-      default:
-        if (!find_start(e, p)) return ZB_REG_NOMATCH;
-        if (re_.has_before && (p == 0 || !re_.before.has(text_[p - 1]))) continue;
+    if (e.kind == zb_reg_type::end_line) {
+      place = len_;
+    } else if (e.kind == zb_reg_type::start_line) {
+      if (place) return ZB_REG_NOMATCH;
+    } else if (e.kind != zb_reg_type::backref && !finder_.next(e, place)) {
+      return ZB_REG_NOMATCH;
     }
-    uint32_t end = p;
-    if (one_length && (length > len_ - p || cannot_follow(e, p + length))) continue;
+    uint32_t end = place;
     const Code r = take<Dir::right>(e, end);
     if (r == ZB_REG_OK) {
-      pivot_pos_ = p;
+      pivot_pos_ = place;
       pos = end;
     }
-    if (r != ZB_REG_NOMATCH || p == len_) return r;
+    if (r != ZB_REG_NOMATCH || place == len_) return r;
   }
-}
-
-// Moves p to the next place where an element that isn't empty can begin.
-bool Search::find_start(const Element& e, uint32_t& p) {
-  for (;;) {
-    if (e.is_byte_literal()) {
-      p = find_literal(e, p);
-    } else if (e.literal_heads && len_ - p >= 48) {
-      p = find_head(e, p);
-    } else {
-      const uint32_t from = p;
-      p = scan_set(text_, p, len_, e.starts);
-      spend(p - from);
-    }
-    const uint32_t start = p;
-    if (p == len_ || !find_needed(p)) return false;
-    if (p == start) return true;
-  }
-}
-
-// A match that begins with the pivot holds the needed literal from its start on, within reach: moves p on as
-// far as that allows.
-bool Search::find_needed(uint32_t& p) {
-  const Element& root = *re_.root;
-  if (!root.needed || re_.pivot_index != 0) return true;
-  if (p < needed_from_ || p > needed_at_) {
-    needed_from_ = p;
-    needed_at_ = find_literal(*root.needed, p);
-  }
-  if (needed_at_ == len_) return false;
-  if (needed_at_ - p > root.needed_after) p = needed_at_ - root.needed_after;
-  return true;
-}
-
-// The nearest of the strings that the alternatives begin with.
-uint32_t Search::find_head(const Element& alternation, uint32_t pos) {
-  const size_t count = alternation.children.size();
-  if (heads_of_ != &alternation || pos < heads_from_) {
-    heads_of_ = &alternation;
-    heads_from_ = pos;
-    for (size_t i = 0; i < count; ++i)
-      heads_[i] = find_literal(*alternation.children[i]->literal_head(), pos);
-  }
-  for (size_t i = 0; i < count; ++i) {
-    if (heads_[i] < pos) heads_[i] = find_literal(*alternation.children[i]->literal_head(), pos);
-  }
-  return *std::min_element(heads_, heads_ + count);
-}
-
-uint32_t Search::find_literal(const Element& literal, uint32_t pos) {
-  uint64_t steps = 0;
-  const uint32_t found = scan_literal(text_, pos, len_, literal.bytes, literal.folded, steps);
-  spend(steps + (found - pos) / 16);
-  return found;
-}
-
-// Characters are looked for at characters, all else at every byte.
-uint32_t Search::next_place(const Element& e, uint32_t pos) const {
-  return pos +
-         (e.wide && e.kind != zb_reg_type::alt && pos < len_ ? character_at(text_, pos, len_).length : 1);
 }
 
 template <Dir D>
@@ -477,7 +368,7 @@ Code Search::backtrack_one(const Element& e, uint32_t& pos, bool undo_only) {
   if (D == Dir::right && e.pivot && r == ZB_REG_NOMATCH) {
     if (pass_ == 1) {
       // The place itself is given up: on to the next.
-      pos = next_place(e, pivot_pos_);
+      pos = finder_.behind(e, pivot_pos_);
       r = find(e, pos);
     }
     if (r == ZB_REG_NOMATCH && --pass_ == 0) pos = 0;
@@ -695,7 +586,8 @@ Code Search::forward() {
     if (r == ZB_REG_OK && pairs_) pairs_[0] = {0, static_cast<int32_t>(pos)};
     return r;
   }
-  if (pivot_index && re_.root->needed && find_literal(*re_.root->needed, 0) == len_) return ZB_REG_NOMATCH;
+  if (pivot_index && re_.root->needed && finder_.find_literal(*re_.root->needed, 0) == len_)
+    return ZB_REG_NOMATCH;
   Code r = match<Dir::right>(pivot, pos);
   while (r == ZB_REG_OK) {
     // What stands before the pivot and what stands after it don't depend on each other.

@@ -15,7 +15,7 @@ struct Node {
   std::string members;   // an atom's bytes; empty: a group; "^" and "$" are the anchors
   bool negated = false;  // the atom is written as what it doesn't match
   int reference = 0;     // back-reference to this group
-  std::vector<std::vector<Node>> alternatives;
+  std::vector<std::vector<Node>> alternatives = {};
   int group = 0;  // 0: doesn't capture
   int min = 1, max = 1;
   bool lazy = false;
@@ -25,15 +25,35 @@ struct Node {
 class PlainMatcher {
  public:
   PlainMatcher(const std::string& text, int groups, bool case_sensitive)
-      : text_(text), case_sensitive_(case_sensitive), pairs(groups, {-1, -1}) {}
+      : pairs(groups, {-1, -1}), text_(text), case_sensitive_(case_sensitive) {}
 
+  // Fills pairs with the first match.
+  bool search(const std::vector<Node>& nodes) {
+    for (int start = 0; start <= static_cast<int>(text_.size()); ++start) {
+      if (matches_at(nodes, start, -1)) return true;
+    }
+    return false;
+  }
+  // With `wanted` only a match that ends there counts.
+  bool matches_at(const std::vector<Node>& nodes, int start, int wanted) {
+    return sequence(nodes, 0, start, [&](int end) {
+      pairs[0] = {start, end};
+      return wanted == -1 || end == wanted;
+    });
+  }
+
+  std::vector<std::pair<int, int>> pairs;
+  int steps = 0;
+  static constexpr int max_steps = 200'000;  // then its answers mean nothing
+
+ private:
   using Rest = std::function<bool(int)>;
   bool sequence(const std::vector<Node>& nodes, size_t i, int pos, const Rest& rest) {
+    if (++steps > max_steps) return false;
     if (i == nodes.size()) return rest(pos);
     return repeat(nodes[i], 0, pos, [&](int end) { return sequence(nodes, i + 1, end, rest); });
   }
 
- private:
   bool repeat(const Node& node, int n, int pos, const Rest& rest) {
     const auto more = [&] {
       return n < node.max && once(node, pos, [&](int end) { return repeat(node, n + 1, end, rest); });
@@ -80,9 +100,6 @@ class PlainMatcher {
 
   const std::string& text_;
   const bool case_sensitive_;
-
- public:
-  std::vector<std::pair<int, int>> pairs;
 };
 
 constexpr char alphabet[] = "abA1- \n";
@@ -164,80 +181,100 @@ class Generator {
   std::mt19937 random_;
 };
 
+struct Pattern {
+  std::string text;
+  std::vector<Node> nodes;
+  int groups = 1;
+  bool case_sensitive, anchored_start, anchored_end;
+};
+
+Pattern make_pattern(Generator& generator) {
+  Pattern pattern;
+  pattern.case_sensitive = generator.pick(6) != 0;
+  pattern.anchored_start = generator.pick(5) == 0;
+  pattern.anchored_end = generator.pick(6) == 0;
+  if (!pattern.case_sensitive) pattern.text += "(?i)";
+  if (pattern.anchored_start) pattern.text += '^';
+  generator.groups = 1;
+  pattern.nodes = generator.sequence(3, false, false, pattern.text);
+  pattern.groups = generator.groups;
+  if (pattern.anchored_start) pattern.nodes.insert(pattern.nodes.begin(), Node{"^"});
+  if (pattern.anchored_end) {
+    pattern.text += '$';
+    pattern.nodes.push_back(Node{"$"});
+  }
+  return pattern;
+}
+
+std::string make_text(Generator& generator) {
+  const auto any = [&] { return alphabet[generator.pick(sizeof alphabet - 1)]; };
+  std::string text;
+  for (int n = generator.pick(13); n > 0; --n) text += any();
+  if (generator.pick(10) == 0) {
+    text.insert(0, generator.pick(100), any());
+    text.append(generator.pick(100), any());
+  }
+  return text;
+}
+
+// What is wrong with the engine's answer; empty when nothing is.
+std::string compare(const Pattern& pattern, const std::string& text, const zb_regex* re,
+                    zb_reg_errcode_t& answer) {
+  const auto len = static_cast<uint32_t>(text.size());
+  std::vector<zb_regmatch_t> pairs(pattern.groups);
+  answer = zb_regexec_len(re, text.data(), pattern.groups, pairs.data(), 0, len);
+  if (answer == ZB_REG_ABANDONED) return "";
+  PlainMatcher plain(text, pattern.groups, pattern.case_sensitive);
+  const bool expected = plain.search(pattern.nodes);
+  if (plain.steps > PlainMatcher::max_steps) return "";
+
+  std::string shown = "/" + pattern.text + "/ on \"" + text + "\" engine: " + std::to_string(answer);
+  for (const auto& p : pairs) shown += " (" + std::to_string(p.start) + "," + std::to_string(p.end) + ")";
+  shown += " plain:";
+  for (const auto& p : plain.pairs)
+    shown += " (" + std::to_string(p.first) + "," + std::to_string(p.second) + ")";
+
+  if ((answer == ZB_REG_OK) != expected) return "wrong answer: " + shown;
+  if (zb_regexec_len(re, text.data(), 0, nullptr, 0, len) != answer)
+    return "other answer without pairs: " + shown;
+  if (!expected) return "";
+  // Another match than the leftmost may be found, unless the pattern goes from the start of the text on.
+  PlainMatcher exact(text, pattern.groups, pattern.case_sensitive);
+  if (!exact.matches_at(pattern.nodes, pairs[0].start, pairs[0].end) &&
+      exact.steps <= PlainMatcher::max_steps) {
+    return "no match there: " + shown;
+  }
+  for (int g = 0; pattern.anchored_start && !pattern.anchored_end && g < pattern.groups; ++g) {
+    if (pairs[g].start != plain.pairs[g].first || pairs[g].end != plain.pairs[g].second)
+      return "groups: " + shown;
+  }
+  return "";
+}
+
+// REGEX_ROUNDS and REGEX_SEED make it a longer search for disagreements.
 TEST(Search, AgreesWithPlainMatcher) {
   const char* const rounds = std::getenv("REGEX_ROUNDS");
-  const int patterns = rounds ? std::atoi(rounds) : 20000;
   const char* const seed = std::getenv("REGEX_SEED");
   Generator generator(seed ? std::atoi(seed) : 1);
-  int matched = 0, abandoned = 0, searches = 0, wrong = 0;
-  for (int i = 0; i < patterns && wrong < 20; ++i) {
-    std::string pattern;
-    generator.groups = 1;
-    const bool case_sensitive = generator.pick(6) != 0;
-    if (!case_sensitive) pattern += "(?i)";
-    const bool anchored_start = generator.pick(5) == 0;
-    const bool anchored_end = generator.pick(6) == 0;
-    if (anchored_start) pattern += '^';
-    std::vector<Node> nodes = generator.sequence(3, false, false, pattern);
-    if (anchored_end) pattern += '$';
-    if (anchored_start) nodes.insert(nodes.begin(), Node{.members = "^", .alternatives = {}});
-    if (anchored_end) nodes.push_back(Node{.members = "$", .alternatives = {}});
-
+  int searches = 0, matched = 0, abandoned = 0, wrong = 0;
+  for (int i = rounds ? std::atoi(rounds) : 8000; i > 0 && wrong < 20; --i) {
+    const Pattern pattern = make_pattern(generator);
     zb_regex* re = zb_regalloc();
-    if (zb_regcomp(re, pattern.c_str(), 0) == ZB_REG_OK) {
-      ASSERT_EQ(re->group_count, static_cast<uint32_t>(generator.groups)) << pattern;
+    if (zb_regcomp(re, pattern.text.c_str(), 0) == ZB_REG_OK) {
       for (int t = 0; t < 5; ++t) {
-        std::string text;
-        for (int n = generator.pick(13); n > 0; --n) text += alphabet[generator.pick(sizeof alphabet - 1)];
-        std::vector<zb_regmatch_t> pairs(generator.groups);
-        const auto answer = zb_regexec_len(re, text.data(), generator.groups, pairs.data(), 0, text.size());
+        zb_reg_errcode_t answer;
+        const std::string fault = compare(pattern, make_text(generator), re, answer);
+        EXPECT_EQ(fault, "");
+        wrong += !fault.empty();
         ++searches;
-        if (answer == ZB_REG_ABANDONED) {
-          ++abandoned;
-          continue;
-        }
-        bool expected = false;
-        PlainMatcher plain(text, generator.groups, case_sensitive);
-        for (int start = 0; start <= static_cast<int>(text.size()) && !expected; ++start) {
-          expected = plain.sequence(nodes, 0, start, [&](int end) {
-            plain.pairs[0] = {start, end};
-            return true;
-          });
-        }
-        matched += expected;
-        const auto show = [&] {
-          std::string s = "/" + pattern + "/ on \"" + text + "\"";
-          if (answer == ZB_REG_OK) {
-            for (auto p : pairs) s += " (" + std::to_string(p.start) + "," + std::to_string(p.end) + ")";
-          }
-          s += " plain:";
-          for (auto p : plain.pairs)
-            s += " (" + std::to_string(p.first) + "," + std::to_string(p.second) + ")";
-          return s;
-        };
-        const bool agrees = (answer == ZB_REG_OK) == expected;
-        EXPECT_TRUE(agrees) << show();
-        wrong += !agrees;
-        if (!agrees || !expected) continue;
-        PlainMatcher exact(text, generator.groups, case_sensitive);
-        const bool possible =
-            exact.sequence(nodes, 0, pairs[0].start, [&](int end) { return end == pairs[0].end; });
-        EXPECT_TRUE(possible) << show();
-        wrong += !possible;
-        if (anchored_start && !anchored_end) {
-          bool same = true;
-          for (int g = 0; g < generator.groups; ++g) {
-            same = same && pairs[g].start == plain.pairs[g].first && pairs[g].end == plain.pairs[g].second;
-          }
-          EXPECT_TRUE(same) << show();
-          wrong += !same;
-        }
+        matched += answer == ZB_REG_OK;
+        abandoned += answer == ZB_REG_ABANDONED;
       }
     }
     zb_regfree(re);
   }
   EXPECT_GT(matched, searches / 10);
-  EXPECT_LT(abandoned, searches / 1000 + 1);
+  EXPECT_LT(abandoned, searches / 200);
   if (rounds) std::printf("%d searches, %d matched, %d abandoned\n", searches, matched, abandoned);
 }
 

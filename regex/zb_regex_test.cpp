@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <string>
+#include <vector>
 
 #include "regex/patterns_in_use.h"
 
@@ -19,13 +20,12 @@ struct Regex {
 
   // "1", or the pairs as "(0,2)(1,2)".
   std::string search(const std::string& text) const {
-    zb_regmatch_t pairs[20];
-    const auto answer = zb_regexec_len(re, text.data(), 20, pairs, 0, static_cast<uint32_t>(text.size()));
+    std::vector<zb_regmatch_t> pairs(re->group_count);
+    const auto answer =
+        zb_regexec_len(re, text.data(), re->group_count, pairs.data(), 0, static_cast<uint32_t>(text.size()));
     if (answer != ZB_REG_OK) return std::to_string(answer);
     std::string shown;
-    for (uint32_t i = 0; i < re->group_count; ++i) {
-      shown += "(" + std::to_string(pairs[i].start) + "," + std::to_string(pairs[i].end) + ")";
-    }
+    for (const auto& p : pairs) shown += "(" + std::to_string(p.start) + "," + std::to_string(p.end) + ")";
     return shown;
   }
   std::string message(zb_reg_errcode_t errcode, uint32_t size = 200) const {
