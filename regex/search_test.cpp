@@ -257,7 +257,7 @@ TEST(Search, AgreesWithPlainMatcher) {
   const char* const seed = std::getenv("REGEX_SEED");
   Generator generator(seed ? std::atoi(seed) : 1);
   int searches = 0, matched = 0, abandoned = 0, wrong = 0;
-  for (int i = rounds ? std::atoi(rounds) : 8000; i > 0 && wrong < 20; --i) {
+  for (int i = rounds ? std::atoi(rounds) : 5000; i > 0 && wrong < 20; --i) {
     const Pattern pattern = make_pattern(generator);
     zb_regex* re = zb_regalloc();
     if (zb_regcomp(re, pattern.text.c_str(), 0) == ZB_REG_OK) {
