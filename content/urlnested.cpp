@@ -4,6 +4,7 @@
 #include "content/tagparams.h"
 #include "content/url.h"
 #include "core/byteset.h"
+#include "core/runs.h"
 
 namespace {
 
@@ -12,27 +13,6 @@ constexpr uint32_t kShortestBase64 = 9;
 // The bytes of a value in which its host must end: first few, which most values don't outlast, then as many
 // as the longest host takes when all of it is escaped.
 constexpr uint32_t kHostBytes[] = {64, 800};
-
-// The first byte of a set at or behind a place in a text. Asked for places in rising order it reads each byte
-// once.
-class NextByte {
- public:
-  NextByte(TBLOCK text, const ByteSet& wanted) : next_(text.begin()), end_(text.end()), wanted_(wanted) {
-    find(next_);
-  }
-  const uint8_t* from(const uint8_t* place) {
-    if (place > next_) find(place);
-    return next_;
-  }
-
- private:
-  void find(const uint8_t* place) {
-    next_ = std::find_if(place, end_, [this](uint8_t c) { return wanted_.has(c); });
-  }
-
-  const uint8_t *next_, *end_;
-  ByteSet wanted_;
-};
 
 TBLOCK between(const uint8_t* first, const uint8_t* last) {
   return {static_cast<uint32_t>(last - first), first};
@@ -106,7 +86,7 @@ bool decodeValue(TBLOCK value, bool mayBeFile, STR& out, const HSTUFF* dico) {
 }
 
 void skipTo(TBLOCK& text, const ByteSet& stops) {
-  text = between(std::find_if(text.begin(), text.end(), [&](uint8_t c) { return stops.has(c); }), text.end());
+  text = between(std::find_if(text.begin(), text.end(), stops), text.end());
 }
 
 }  // namespace
@@ -123,11 +103,11 @@ int32_t TBLOCKURL::GetSubUrl(TBLOCK& url, STR& out, const HSTUFF* dico) {
     skipTo(url, hostEnd);
   }
   bool inQuery = false;
-  NextByte valueEnd(url, pathValueEnd), dot(url, dotOrEscape);
+  NextByte valueEnd(pathValueEnd), dot(dotOrEscape);
   while (!url.empty()) {
     if (url.front() == '?' && !inQuery) {
       inQuery = true;
-      valueEnd = NextByte(url.from(1), queryValueEnd);
+      valueEnd = NextByte(queryValueEnd);
     }
     if (TBLOCK::IsBlockPrefixedByStr(url, "%40")) {  // the sign of a mail address
       url.advance(1);
@@ -136,10 +116,10 @@ int32_t TBLOCKURL::GetSubUrl(TBLOCK& url, STR& out, const HSTUFF* dico) {
                            TBLOCK::IsBlockPrefixedByStr(url, "%3D") ||
                            TBLOCK::IsBlockPrefixedByStr(url, "%3A");
       url.advance(escaped ? 3 : 1);
-      const TBLOCK value = between(url.ptr, valueEnd.from(url.ptr));
+      const TBLOCK value = between(url.ptr, valueEnd(url.ptr, url.end()));
       const TBLOCK rest = url.from(value.len);
       const bool mayBeFile = rest.len < 2 || rest.front() == '?';
-      if (value.len >= kShortestUrl && dot.from(value.ptr) < value.end() &&
+      if (value.len >= kShortestUrl && dot(value.ptr, value.end()) < value.end() &&
           decodeValue(value, mayBeFile, out, dico)) {
         url = rest;
         return static_cast<int32_t>(value.ptr - start);

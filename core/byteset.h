@@ -24,6 +24,7 @@ class ByteSet {
 
   constexpr void add(uint8_t c) { bits_[c >> 5] |= 1u << (c & 31); }
   constexpr bool has(uint8_t c) const { return bits_[c >> 5] >> (c & 31) & 1; }
+  constexpr bool operator()(uint8_t c) const { return has(c); }  // as a predicate
 
   constexpr ByteSet& operator|=(const ByteSet& other) {
     for (size_t i = 0; i < bits_.size(); ++i) bits_[i] |= other.bits_[i];

@@ -1,0 +1,279 @@
+// URLs in running text, also hosts without a scheme and hosts written in pieces.
+#include <algorithm>
+#include <array>
+
+#include "content/url.h"
+#include "core/runs.h"
+
+namespace {
+
+constexpr uint32_t kLongestHost = 2048;  // with its user and port
+constexpr uint32_t kLongestBracketed = 65536;
+constexpr uint32_t kLongestTld = 9;
+constexpr uint32_t kMaxTldPieces = 16;
+constexpr uint32_t kLongestJoin = 64;  // of a host written in pieces
+
+constexpr uint32_t kDomainClasses = bitDomain | bitAccent;
+
+// Where a URL may begin or a host have its last dot.
+constexpr auto kMarks = chartab::classes<uint8_t>({{1, {'h', 'H', 'w', 'W', '<', '.'}}});
+
+TBLOCK between(const uint8_t* first, const uint8_t* last) {
+  return {static_cast<uint32_t>(last - first), first};
+}
+
+bool isUrlByte(uint8_t c) {
+  return BitChars[c] & bitUrl;
+}
+bool isDomainByte(uint8_t c) {
+  return BitChars[c] & kDomainClasses;
+}
+bool isAlphaNum(uint8_t c) {
+  return BitChars[c] & (bitAlpha | bitDigit);
+}
+bool endsHost(uint8_t c) {
+  return c == '/' || c == '?' || c == '#' || !isUrlByte(c);
+}
+
+bool beginsWithScheme(TBLOCK text) {
+  return TBLOCK::IsBlockPrefixedByStr(text, "http") || TBLOCK::IsBlockPrefixedByStr(text, "www.");
+}
+
+TBLOCK withoutPunctuation(TBLOCK url) {
+  while (!url.empty() && BitChars[url.back()] & (bitComma | bitDot | bitColon | bitSemicolon)) --url.len;
+  return url;
+}
+
+TBLOCK lastLabel(TBLOCK host) {
+  const size_t dot = host.view().rfind('.');
+  return dot == std::string_view::npos ? host : host.from(static_cast<uint32_t>(dot + 1));
+}
+
+// Moves the bytes of some classes together and blanks the room that is left; returns those bytes.
+TBLOCK keepOnly(TBLOCK text, uint32_t classes) {
+  uint8_t *const first = writable(text.begin()), *const last = writable(text.end());
+  uint8_t* const end = std::remove_if(first, last, [&](uint8_t c) { return !(BitChars[c] & classes); });
+  std::fill(end, last, ' ');
+  return between(first, end);
+}
+
+class UrlSearch {
+ public:
+  UrlSearch(TBLOCK text, const HSTUFF* dico)
+      : begin_(text.begin()),
+        at_(text.begin()),
+        end_(text.end()),
+        dico_(dico),
+        tlds_(dico->sectionByName("Tld")),
+        hostEnd_(endsHost),
+        domainStart_(text.begin(), isDomainByte) {}
+
+  TBLOCK next() {
+    for (; (at_ = std::find_if(at_, end_, [](uint8_t c) { return kMarks[c]; })) != end_; ++at_) {
+      const TBLOCK url = *at_ == '.' ? bareHost() : *at_ == '<' ? bracketedUrl() : explicitUrl();
+      if (!url.empty()) return url;
+    }
+    return {};
+  }
+  TBLOCK rest() const { return between(at_, end_); }
+
+ private:
+  // A top-level domain found in the text, its pieces joined.
+  struct Tld {
+    std::array<uint8_t, kLongestTld> bytes;
+    uint32_t length = 0;
+    const uint8_t* end = nullptr;
+
+    TBLOCK text() const { return {length, bytes.data()}; }
+  };
+  using Joined = std::array<uint8_t, kLongestJoin>;
+
+  // These return the URL at the cursor, which moves behind it, or nothing.
+  TBLOCK explicitUrl();
+  TBLOCK bracketedUrl();
+  TBLOCK bareHost();
+
+  bool isTld(TBLOCK name) const { return dico_->matchSection(tlds_, name); }
+  Tld readTld(const uint8_t* behindDot) const;
+  TBLOCK joinPieces(TBLOCK host, const uint8_t*& start, Joined& joined) const;
+  TBLOCK withoutTlds(TBLOCK host);
+  TBLOCK readPath(const uint8_t* behindHost) const;
+
+  const uint8_t* const begin_;
+  const uint8_t* at_;
+  const uint8_t* const end_;
+  const HSTUFF* const dico_;
+  const TQKSECTION* const tlds_;
+
+  NextByte<bool (*)(uint8_t)> hostEnd_;
+  RunStart<bool (*)(uint8_t)> domainStart_;
+  const uint8_t* refusedUntil_ = nullptr;  // explicit URLs that begin before it end in a refused host
+  TBLOCK longHost_, longHostWithoutTlds_;  // the last long host and what withoutTlds() made of it
+};
+
+TBLOCK UrlSearch::explicitUrl() {
+  if (at_ < refusedUntil_ || !beginsWithScheme(rest())) return {};
+  TBLOCK host = rest();
+  const uint32_t protocol = TBLOCKURL::ParseBlockUrlProtocol(host);
+  if (between(at_, host.ptr).find('\\') >= 0) return {};  // no byte of a URL
+  const uint8_t* const hostEnd = hostEnd_(host.ptr, host.first(kLongestHost + 1).end());
+  if (hostEnd - host.ptr > kLongestHost) return {};
+  host = between(host.ptr, hostEnd);
+  if (protocol == upNone && host.find('.') < 0 && host.find('@') < 0) return {};
+
+  TBLOCK head = between(at_, hostEnd);
+  if (hostEnd == end_ || !isUrlByte(*hostEnd)) head = withoutPunctuation(head);
+  TBLOCKURL url;
+  url.parseUrl(head, dico_);
+  if (url.domain.empty() || (!url.tld.empty() && !isTld(url.tld))) {
+    const TBLOCK label = lastLabel(url.host);
+    if (label.len < url.host.len) refusedUntil_ = label.ptr - 1;
+    return {};
+  }
+  const TBLOCK found = between(at_, std::find_if_not(hostEnd, end_, isUrlByte));
+  at_ = found.end();
+  return withoutPunctuation(found);
+}
+
+TBLOCK UrlSearch::bracketedUrl() {
+  if (!TBLOCK::IsBlockPrefixedByStr(rest(), "<http")) return {};
+  const TBLOCK inside = rest().from(1).first(kLongestBracketed);
+  const int64_t close = inside.find('>');
+  if (close < 0) return {};
+  at_ = inside.ptr + close + 1;
+  return inside.first(static_cast<uint32_t>(close));
+}
+
+// "c o m" is read as "com", "co . uk" as "co.uk".
+UrlSearch::Tld UrlSearch::readTld(const uint8_t* behindDot) const {
+  Tld best;
+  std::array<uint8_t, kLongestTld> name;
+  uint32_t length = 0;
+  bool dotBefore = false;
+  const uint8_t* p = behindDot;
+  for (uint32_t i = 0; i < kMaxTldPieces; ++i) {
+    const uint8_t* const last = p + std::min<ptrdiff_t>(end_ - p, kLongestTld + 1);
+    const TBLOCK piece = between(p, std::find_if_not(p, last, isAlphaNum));
+    if (length + piece.len > kLongestTld) break;
+    std::copy(piece.begin(), piece.end(), name.begin() + length);
+    length += piece.len;
+    bool known = isTld({length, name.data()});
+    if (!known && best.length && dotBefore && isTld(piece)) {
+      std::copy(piece.begin(), piece.end(), name.begin());
+      length = piece.len;
+      known = true;
+    }
+    if (known) best = {name, length, piece.end()};
+
+    p = piece.end();
+    if (p == end_ || *p == '/' || *p == '?') break;
+    dotBefore = false;
+    for (; p != end_ && !isAlphaNum(*p); ++p) {
+      if (*p != '.') continue;
+      if (!best.length) return best;
+      dotBefore = true;
+    }
+    if (p == piece.end() || p == end_) break;
+    if (dotBefore && length < kLongestTld) name[length++] = '.';
+  }
+  return best;
+}
+
+// When the words before a host, written together with it, begin with a scheme, they belong to it: returns the
+// joined text and moves `start` to its first word.
+TBLOCK UrlSearch::joinPieces(TBLOCK host, const uint8_t*& start, Joined& joined) const {
+  if (host.len > joined.size() || beginsWithScheme(host)) return host;
+  uint8_t* to = std::copy_backward(host.begin(), host.end(), joined.end());
+  for (const uint8_t* first = start;;) {
+    const uint8_t* last = first;
+    while (last != begin_ && !isDomainByte(last[-1])) --last;
+    const ptrdiff_t room = to - joined.begin();
+    first = last;
+    while (first != begin_ && last - first <= room && isDomainByte(first[-1])) --first;
+    if (first == last || last - first > room) return host;
+    to = std::copy_backward(first, last, to);
+    const TBLOCK text = between(to, joined.end());
+    if (!beginsWithScheme(text)) continue;
+    start = first;
+    return text;
+  }
+}
+
+// Removes the labels at the end that are top-level domains themselves; the first label stays.
+TBLOCK UrlSearch::withoutTlds(TBLOCK host) {
+  TBLOCK rest = host;
+  for (;;) {
+    if (rest.ptr == longHost_.ptr && rest.len == longHost_.len) {
+      rest = longHostWithoutTlds_;
+      break;
+    }
+    const TBLOCK label = lastLabel(rest);
+    if (label.len == rest.len || !isTld(label)) break;
+    rest.len -= label.len + 1;
+  }
+  if (host.len > kLongestJoin) {
+    longHost_ = host;
+    longHostWithoutTlds_ = rest;
+  }
+  return rest;
+}
+
+// The path and query behind a host, perhaps after a gap; empty when there is none.
+TBLOCK UrlSearch::readPath(const uint8_t* behindHost) const {
+  const uint8_t* const first = std::find_if(behindHost, end_, isUrlByte);
+  if (first == end_ || (*first != '/' && *first != '?')) return {};
+  return between(first, std::find_if_not(first, end_, isUrlByte));
+}
+
+TBLOCK UrlSearch::bareHost() {
+  while (at_ + 1 != end_ && at_[1] == '.') ++at_;
+  const Tld tld = readTld(at_ + 1);
+  if (!tld.length) return {};
+
+  const uint8_t* hostEnd = at_;
+  while (hostEnd != begin_ && !isDomainByte(hostEnd[-1])) --hostEnd;
+  const uint8_t* start = domainStart_(hostEnd);
+  if (hostEnd - start > kLongestHost) return {};
+  Joined joined;
+  TBLOCK host = joinPieces(between(start, hostEnd), start, joined);
+  while (!host.empty() && host.front() == '.') host.advance(1);
+  while (start != at_ && *start == '.') ++start;
+  if (start != begin_ && start[-1] == '@') return {};  // of a mail address
+
+  const bool hasScheme = beginsWithScheme(host);
+  host = withoutTlds(host);
+  const TBLOCK label = lastLabel(host);
+  const auto isMark = [](uint8_t c) { return c == '-' || c == '.'; };
+  if (label.len < 2 || isMark(label.front()) || isMark(label.back())) return {};
+  const TBLOCK before = host.first(host.len - label.len);
+  if (!before.empty() && !before.any(bitLetter)) return {};  // a number
+
+  const TBLOCK path = readPath(tld.end);
+  if (path.empty()) {
+    if (before.empty() && !hasScheme && !dico_->matchSection(dico_->sectionByName("Tld2"), tld.text()))
+      return {};
+    const TBLOCK next = between(tld.end, end_).first(kLongestHost);
+    if (between(next.ptr, std::find_if_not(next.begin(), next.end(), isUrlByte)).find('@') >= 0) return {};
+  }
+  const TBLOCK found = between(start, path.empty() ? tld.end : withoutPunctuation(path).end());
+  at_ = found.end();
+
+  TBLOCK rest = keepOnly(between(start, tld.end), bitEmail | bitUrl | bitAccent);
+  TBLOCKURL::ParseBlockUrlProtocol(rest);
+  if (const int64_t sign = rest.find('@'); sign >= 0) {
+    const auto length = static_cast<uint32_t>(sign);
+    keepOnly(rest.first(length), bitEmail | bitAccent);
+    rest.advance(length + 1);
+  }
+  keepOnly(rest, kDomainClasses);
+  return keepOnly(found, bitEmail | bitUrl | bitAccent);
+}
+
+}  // namespace
+
+TBLOCK TBLOCKURL::FindUrl(TBLOCK& text, const HSTUFF* dico) {
+  UrlSearch search(text, dico);
+  const TBLOCK url = search.next();
+  text = search.rest();
+  return url;
+}

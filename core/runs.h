@@ -1,0 +1,40 @@
+// Runs of bytes, for cursors that ask about them again and again on their way through a text: asked in rising
+// order they read each byte once, however hostile the text.
+#pragma once
+
+#include <cstdint>
+
+// Finds the next byte that fits a test.
+template <class Test>
+class NextByte {
+ public:
+  explicit NextByte(Test test) : test_(test) {}
+  // The first fitting byte from `place` on; `limit` or a later place when there is none before it.
+  const uint8_t* operator()(const uint8_t* place, const uint8_t* limit) {
+    if (!from_ || place < from_ || place > next_) from_ = next_ = place;
+    while (next_ < limit && !test_(*next_)) ++next_;
+    return next_;
+  }
+
+ private:
+  Test test_;
+  const uint8_t *from_ = nullptr, *next_ = nullptr;  // no byte between them fits
+};
+
+// Finds the start of the run of fitting bytes that ends at a place. Must be asked in rising order.
+template <class Test>
+class RunStart {
+ public:
+  RunStart(const uint8_t* begin, Test test) : test_(test), start_(begin), end_(begin) {}
+  const uint8_t* operator()(const uint8_t* end) {
+    const uint8_t* start = end;
+    while (start > end_ && test_(start[-1])) --start;
+    if (start > end_) start_ = start;
+    end_ = end;
+    return start_;
+  }
+
+ private:
+  Test test_;
+  const uint8_t *start_, *end_;  // the last answer and its question
+};
