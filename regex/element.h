@@ -89,7 +89,7 @@ struct zb_regex_element {
   float weight = 1.0f;         // cost of being looked for first, smaller is rarer; -1: never
   uint8_t first_byte = 0;      // every occurrence begins with it, folded unless case_sensitive; 0: none
   bool dispatch = false;       // alternations: every alternative has a first_byte and the same case mode
-  bool literal_heads = false;  // few enough alternatives that all begin with strings
+  bool literal_heads = false;  // few enough alternatives that all begin with literals
   bool pivot = false;          // looked for all over the text when nothing is in place yet
   bool leads = false;          // holds pivot elements
   bool wide = false;           // an occurrence may have more bytes than its lengths say
@@ -111,12 +111,12 @@ struct zb_regex_element {
   bool is_byte_literal() const {
     return kind == zb_reg_type::character_ascii || kind == zb_reg_type::characters_ascii;
   }
-  // The byte string that every occurrence begins with, if any.
+  // The byte literal that every occurrence begins with, if any.
   const zb_regex_element* literal_head() const {
     if (min == 0) return nullptr;
-    return kind == zb_reg_type::characters_ascii ? this
-           : kind == zb_reg_type::subexp         ? children.front()->literal_head()
-                                                 : nullptr;
+    return is_byte_literal()             ? this
+           : kind == zb_reg_type::subexp ? children.front()->literal_head()
+                                         : nullptr;
   }
   // One character, whatever its bytes.
   bool is_character() const {

@@ -35,7 +35,7 @@ class zb_regex_finder {
   // Searched for from needed_from_ on, the literal that the pattern needs stands first at needed_at_.
   uint32_t needed_from_ = 0xFFFFFFFF;
   uint32_t needed_at_ = 0;
-  // The same for the strings that an alternation's alternatives begin with.
+  // The same for the literals that an alternation's alternatives begin with.
   const zb_regex_element* heads_of_ = nullptr;
   uint32_t heads_from_;
   uint32_t heads_[max_literal_heads];
