@@ -89,7 +89,7 @@ const uint8_t* findTagEnd(HtmlCursor& cursor, THITEM& item) {
 
 // The end of an element, behind the '>' of its close tag; null without one.
 const uint8_t* findElementEnd(TBLOCK rest, TBLOCK name) {
-  for (int64_t at; (at = static_cast<int64_t>(rest.view().find("</"))) >= 0;) {
+  for (size_t at; (at = rest.view().find("</")) != std::string_view::npos;) {
     rest.advance(static_cast<uint32_t>(at) + 2);
     const TBLOCK behind = rest.from(name.len);
     if (behind.empty() || !TBLOCK::EqualFolded(rest.first(name.len), name)) continue;
