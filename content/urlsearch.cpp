@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr uint32_t kLongestHost = 2048;  // with its user and port
+constexpr int32_t kLongestHost = 2048;  // with its user and port
 constexpr uint32_t kLongestBracketed = 65536;
 constexpr uint32_t kLongestTld = 9;
 constexpr uint32_t kMaxTldPieces = 16;
