@@ -80,7 +80,39 @@ struct TAGPATTERN {
   void clear() { text.clear(), lastTag = htUnknown; }
 };
 
-struct THTMLCONTEXT {
+// The plain values of a context.
+struct HtmlFindings {
+  uint32_t flags = 0;
+  TBLOCK text;  // the visible text
+  uint32_t textLimit = 0;
+  TBLOCK textRun;  // the end of it that belongs together
+
+  uint32_t imageCount = 0, linkedImageCount = 0, mapImageCount = 0, tableImageCount = 0, cidImageCount = 0;
+  uint32_t lateImageCount = 0;  // after the body was closed
+  int32_t tableDepth = 0;
+  uint32_t lineCount = 0;
+  uint32_t linkExclamationCount = 0, popupCount = 0, markCharCount = 0, formCount = 0, linkCount = 0;
+  uint32_t invisibleCharCount = 0, invisibleWordCount = 0, uselessAlphaCount = 0;
+  int32_t urlDecodeCount = 0;
+  uint32_t tinyAlphaCount = 0, emptyLinkCount = 0, smallWordCount = 0;
+  bool imageBeforeText = false, linkedImageBeforeText = false;
+  int32_t leadImageWidth = 0, leadImageHeight = 0;
+  int32_t styleValue = 0;  // words of text hidden in STYLE elements, less those of its rules
+
+  TBLOCK title;
+  std::array<TBLOCK, hmCount> metaValues;
+  TCharset charset;                                                 // given by META
+  TBLOCK anchorImage, href, anchorText, anchorImageUrl, anchorRun;  // of the open anchor
+  TBLOCKURL base;
+  TBLOCK bodyBackgroundCid;
+
+  TQXDICO* dico = nullptr;
+  int32_t textColor = 0, linkColor = 0x0000FF;
+  int32_t color = -1, bgColor = 0xFFFFFF;
+  int16_t fontSize = 16, textFontSize = 16;
+};
+
+struct THTMLCONTEXT : HtmlFindings {
   THTMLCONTEXT() { clear(); }
   THTMLCONTEXT(const THTMLCONTEXT&) = delete;
   THTMLCONTEXT& operator=(const THTMLCONTEXT&) = delete;
@@ -93,62 +125,32 @@ struct THTMLCONTEXT {
   // Overwrites the values that style sheets set for a tag.
   void getStyleValues(const THITEM& tag, int32_t& tagColor, int32_t& tagBgColor, int16_t& tagFontSize);
 
-  uint32_t flags = 0;
   BLOCK textBuffer;  // of `text`
-  TBLOCK text;       // the visible text
-  uint32_t textLimit = 0;
+  std::vector<THITEM> items;
+  std::vector<TAGSTATE> tagStack;   // never empty
+  std::vector<THTMLTAG> tableTags;  // open table elements, at most 2,048
 
-  uint32_t imageCount = 0, linkedImageCount = 0, mapImageCount = 0, tableImageCount = 0, cidImageCount = 0;
-  uint32_t lateImageCount = 0;  // after the body was closed
-  int32_t tableDepth = 0;
-  uint32_t lineCount = 0;
   HASHCOUNT badTags;  // tags that don't exist
-  uint32_t linkExclamationCount = 0, popupCount = 0, markCharCount = 0, formCount = 0, linkCount = 0;
-  uint32_t invisibleCharCount = 0, invisibleWordCount = 0, uselessAlphaCount = 0;
-  int32_t urlDecodeCount = 0;
-  uint32_t tinyAlphaCount = 0, emptyLinkCount = 0;
-  std::array<TBLOCK, hmCount> metaValues;
   TAGPATTERN tagPattern{4096}, shortPattern{2048};
-  bool imageBeforeText = false, linkedImageBeforeText = false;
-  int32_t leadImageWidth = 0, leadImageHeight = 0;
-  std::string orphanText;  // single letters of anchor texts, at most 100
+  TBLOCKVECT tags;  // at most 1,000
+  HASHTAB tagParams;
+  STRVECT tagParamValues;
 
   TIMGVECT images;
   TLINKVECT links;
-  STRVECT nestedUrls;
+  STRVECT nestedUrls, resolvedUrls;
+  std::string orphanText;  // single letters of anchor texts, at most 100
   TBLOCKVECT orphanTexts;  // words of anchor texts
   TBLOCKVECT titles;       // titles and alternative texts
   TBLOCKVECT invisibleTexts;
   STRVECT imageSizes;  // distinct "WxH", sorted, at most 32
-
-  TBLOCK anchorImage, href, anchorText, anchorImageUrl, anchorRun;  // of the open anchor
-  TCharset charset;                                                 // given by META
-  TBLOCK title;
-  TBLOCKVECT comments, classes, names;
-  TSTYLEITEMVECT styles;
-  int32_t textColor = 0, linkColor = 0x0000FF;
-  uint32_t smallWordCount = 0;
-
+  TBLOCKVECT comments, classes, names, backgroundImages;
   STRVECT unsubUrls;
   TBLOCKVECT unsubTexts, unsubWords;
-  TBLOCKURL base;
-  STRVECT resolvedUrls;
-  TBLOCKVECT tags;  // at most 1,000
-  HASHTAB tagParams;
-  STRVECT tagParamValues;
-  TBLOCK bodyBackgroundCid;
-  TBLOCKVECT backgroundImages;
-  int32_t styleValue = 0;  // words of text hidden in STYLE elements, less those of its rules
-  STR styleText;
-  TBLOCK textRun;
-  STR emailMarkup;  // as JSON
-  std::vector<THITEM> items;
 
-  TQXDICO* dico = nullptr;
-  int32_t color = -1, bgColor = 0xFFFFFF;
-  int16_t fontSize = 16, textFontSize = 16;
-  std::vector<TAGSTATE> tagStack;
-  std::vector<THTMLTAG> tableTags;  // open table elements, at most 2,048
+  TSTYLEITEMVECT styles;
+  STR styleText;
+  STR emailMarkup;  // as JSON
 };
 
 // Interprets a body in the internal form, in a buffer that is rewritten and must last as long as the context

@@ -1,0 +1,25 @@
+#include "content/htmlcontext.h"
+
+void THTMLCONTEXT::clear() {
+  static_cast<HtmlFindings&>(*this) = {};
+  textBuffer.empty();
+  items.clear();
+  tagStack.assign(1, TAGSTATE{});
+  tableTags.clear();
+  badTags.clear();
+  tagPattern.clear();
+  shortPattern.clear();
+  tagParams.clear();
+  images.clear();
+  links.clear();
+  images.dico = links.dico = nullptr;
+  orphanText.clear();
+  styles.clear();
+  styleText.clear();
+  emailMarkup.clear();
+  for (STRVECT* strings : {&tagParamValues, &nestedUrls, &resolvedUrls, &imageSizes, &unsubUrls})
+    strings->empty();
+  for (TBLOCKVECT* views : {&tags, &orphanTexts, &titles, &invisibleTexts, &comments, &classes, &names,
+                            &backgroundImages, &unsubTexts, &unsubWords})
+    views->empty();
+}
