@@ -64,7 +64,7 @@ TLINKITEM* TLINKVECT::add(TBLOCK& url, TBLOCK text, STRVECT* subs, uint32_t dept
     return equal;
   }
 
-  TLINKITEM* const added = links_.emplace_back(std::make_unique<TLINKITEM>()).get();
+  TLINKITEM* const added = links_.emplace_back(&items_.emplace_back());
   added->url.parseUrl(url, dico);
   if (!text.empty()) added->texts.append(text);
   added->count = 1;
@@ -81,7 +81,7 @@ TLINKITEM* TLINKVECT::add(TBLOCK& url, TBLOCK text, STRVECT* subs, uint32_t dept
 
 void TLINKVECT::del(uint32_t i) {
   if (i >= links_.size()) return;
-  const TLINKITEM* const item = links_[i].get();
+  const TLINKITEM* const item = links_[i];
   const auto [first, last] = byUrl_.equal_range(item->urlHash);
   byUrl_.erase(std::find_if(first, last, [&](const auto& entry) { return entry.second == item; }));
   links_.erase(links_.begin() + i);
@@ -90,6 +90,7 @@ void TLINKVECT::del(uint32_t i) {
 void TLINKVECT::clear() {
   links_.clear();
   byUrl_.clear();
+  items_.clear();
 }
 
 void TLINKVECT::unfoldUrlsAsRepeatedBlocks(TBLOCKVECT& out) const {

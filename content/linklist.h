@@ -2,7 +2,6 @@
 #pragma once
 
 #include <deque>
-#include <memory>
 #include <unordered_map>
 #include <vector>
 
@@ -26,14 +25,16 @@ struct TLINKITEM {
 };
 
 class TLINKVECT {
+  using Iterator = PointeeIterator<TLINKITEM, TLINKITEM*>;
+
  public:
   const HSTUFF* dico = nullptr;  // for parsing; not owned
 
   uint32_t count() const { return static_cast<uint32_t>(links_.size()); }
-  auto begin() const { return PointeeIterator<TLINKITEM>(links_.begin()); }
-  auto end() const { return PointeeIterator<TLINKITEM>(links_.end()); }
-  TLINKITEM* get(uint32_t i) { return i < links_.size() ? links_[i].get() : nullptr; }
-  const TLINKITEM* get(uint32_t i) const { return i < links_.size() ? links_[i].get() : nullptr; }
+  auto begin() const { return Iterator(links_.begin()); }
+  auto end() const { return Iterator(links_.end()); }
+  TLINKITEM* get(uint32_t i) { return i < links_.size() ? links_[i] : nullptr; }
+  const TLINKITEM* get(uint32_t i) const { return i < links_.size() ? links_[i] : nullptr; }
 
   // Adds a link and returns its record, which stays where it is until del() or clear(). Trims and decodes
   // `url` in place. `subs` receives the URLs nested in it; null: they aren't looked for.
@@ -47,7 +48,8 @@ class TLINKVECT {
   void getPhoneFromTelUrl(PHONELIST& phones) const;
 
  private:
-  std::vector<std::unique_ptr<TLINKITEM>> links_;
+  std::deque<TLINKITEM> items_;  // also deleted ones
+  std::vector<TLINKITEM*> links_;
   ItemsByUrl<TLINKITEM> byUrl_;
   STR scratch_;
 };

@@ -4,6 +4,7 @@
 #include <initializer_list>
 
 #include "content/url.h"
+#include "core/runs.h"
 
 namespace {
 
@@ -19,16 +20,14 @@ bool beginsWithAny(TBLOCK b, Texts texts) {
   return std::ranges::any_of(texts, [&](const char* s) { return TBLOCK::IsBlockPrefixedByStr(b, s); });
 }
 
-bool isDigit(uint8_t c) {
-  return BitChars[c] & bitDigit;
-}
+constexpr auto isDigit = [](uint8_t c) { return c >= '0' && c <= '9'; };
 // Also the letters that are taken for digits.
-bool readsAsDigit(uint8_t c) {
-  return PhoneBitChars[c] & (PhoneBitDigit | PhoneBitNearDigit);
-}
-bool isPhoneByte(uint8_t c) {
-  return PhoneBitChars[c] & (PhoneBitDigit | PhoneBitNearDigit | PhoneBitUseless);
-}
+constexpr auto readsAsDigit = [](uint8_t c) {
+  return (PhoneBitChars[c] & (PhoneBitDigit | PhoneBitNearDigit)) != 0;
+};
+constexpr auto isPhoneByte = [](uint8_t c) {
+  return (PhoneBitChars[c] & (PhoneBitDigit | PhoneBitNearDigit | PhoneBitUseless)) != 0;
+};
 
 // How the digits of a number are grouped.
 struct Groups {
@@ -157,8 +156,7 @@ void addNumber(const Candidate& c, PHONELIST& phones) {
 }
 
 void parseLine(TBLOCK line, PHONELIST& phones) {
-  const uint8_t* tokenStart = line.begin();  // of the URL bytes that end at `seen`
-  const uint8_t* seen = line.begin();
+  RunStart urlStart(line.begin(), [](uint8_t c) { return (BitChars[c] & bitUrl) != 0; });
   for (TBLOCK rest = line; !rest.empty();) {
     const uint8_t* const start = std::find_if(rest.begin(), rest.end(), isDigit);
     const uint8_t* const end = std::find_if_not(start, rest.end(), isPhoneByte);
@@ -167,16 +165,12 @@ void parseLine(TBLOCK line, PHONELIST& phones) {
     c.number = c.number.rightTrimmed();
     rest.advance(prefix.len + c.number.len);
 
-    const uint8_t* token = start;
-    while (token > seen && BitChars[token[-1]] & bitUrl) --token;
-    if (token > seen) tokenStart = token;
-    seen = start;
-
     if (c.number.len < kShortestNumber) continue;
     if (TBLOCK::BlockContainsStr(prefix, " ref") && !TBLOCK::BlockContainsStr(prefix, "refund")) continue;
     if (TBLOCK::IsBlockPrefixedByStr(prefix, "<!-- ")) return;
-    const TBLOCK urlToken{static_cast<uint32_t>(start - tokenStart), tokenStart};
-    if (TBLOCK::IsBlockPrefixedByStr(urlToken, "http:") || isNoPhone(c)) continue;
+    const uint8_t* const token = urlStart(start);
+    if (TBLOCK::IsBlockPrefixedByStr({static_cast<uint32_t>(start - token), token}, "http:") || isNoPhone(c))
+      continue;
     if (const int64_t bracket = c.number.find('('); bracket >= 10 && c.number.find(')') < 0)
       c.number.len = static_cast<uint32_t>(bracket);
     addNumber(c, phones);

@@ -45,43 +45,50 @@ bool endsHost(TBLOCK url) {
   return url.view().find_first_of("/\\?#") != std::string_view::npos;
 }
 
-// Judges decoded texts.
-class Candidate {
+// Judges the texts found inside one URL.
+class Candidates {
  public:
-  explicit Candidate(const HSTUFF* dico) : dico_(dico), tlds_(dico->sectionByName("Tld")) {}
+  explicit Candidates(const HSTUFF* dico) : dico_(dico), tlds_(dico->sectionByName("Tld")) {}
 
-  void read(TBLOCK text) {
+  // Whether a decoded text is a web address.
+  bool isUrl(TBLOCK text) {
     url_ = {};
     url_.parseUrl(text, dico_);
+    return hasHost() && url_.domain.len > 1 && dico_->matchSection(tlds_, url_.tld);
   }
-  const TBLOCKURL& url() const { return url_; }
-  // Whether it begins like a web address; whatever follows can't mend it when it doesn't.
+  // Decodes a value into `out` when it is a web address; of others only as much as tells that.
+  bool decode(TBLOCK value, bool mayBeFile, STR& out);
+
+ private:
+  // When it has none whatever follows won't mend it.
   bool hasHost() const {
     return url_.protocol <= upHttps && url_.user.empty() && !url_.host.empty() && url_.host.all(bitHost);
   }
-  bool isUrl() const { return hasHost() && url_.domain.len > 1 && dico_->matchSection(tlds_, url_.tld); }
 
- private:
   const HSTUFF* dico_;
   const TQKSECTION* tlds_;
-  TBLOCKURL url_;
+  TBLOCKURL url_;                           // the last one judged
+  const uint8_t* tooLongBefore_ = nullptr;  // values that begin before it have no end of their host in reach
 };
 
-// Decodes a value into `out` when it is a URL.
-bool decodeValue(TBLOCK value, bool mayBeFile, STR& out, const HSTUFF* dico) {
+bool Candidates::decode(TBLOCK value, bool mayBeFile, STR& out) {
   const auto isMark = [](uint8_t c) { return c == '-' || c == '.'; };
-  Candidate candidate(dico);
+  if (value.ptr < tooLongBefore_) return false;
   for (const uint32_t length : kHostBytes) {
     decodeUrlInto(headOf(value, length), out);
-    candidate.read(out.block());
-    if (!candidate.hasHost()) return false;
-    if (value.len > length && !endsHost(out.block())) continue;
-    const TBLOCK domain = candidate.url().domain;
-    if (!candidate.isUrl() || isMark(domain.front()) || isMark(domain.back())) return false;
-    if (mayBeFile && dico->matchSection(dico->sectionByName("FileExt"), candidate.url().tld)) return false;
+    const bool found = isUrl(out.block());
+    if (value.len > length && !endsHost(out.block())) {
+      // Behind a host only dots may go on.
+      const TBLOCK behind = between(url_.host.end(), out.block().end());
+      if (!hasHost() || (!found && !behind.all(bitDot))) return false;
+      continue;
+    }
+    if (!found || isMark(url_.domain.front()) || isMark(url_.domain.back())) return false;
+    if (mayBeFile && dico_->matchSection(dico_->sectionByName("FileExt"), url_.tld)) return false;
     if (value.len > length) decodeUrlInto(value, out);
     return true;
   }
+  tooLongBefore_ = value.ptr + kHostBytes[1] / 2;
   return false;
 }
 
@@ -102,6 +109,7 @@ int32_t TBLOCKURL::GetSubUrl(TBLOCK& url, STR& out, const HSTUFF* dico) {
     url.advance(3);
     skipTo(url, hostEnd);
   }
+  Candidates candidates(dico);
   bool inQuery = false;
   NextByte valueEnd(pathValueEnd), dot(dotOrEscape);
   while (!url.empty()) {
@@ -119,8 +127,9 @@ int32_t TBLOCKURL::GetSubUrl(TBLOCK& url, STR& out, const HSTUFF* dico) {
       const TBLOCK value = between(url.ptr, valueEnd(url.ptr, url.end()));
       const TBLOCK rest = url.from(value.len);
       const bool mayBeFile = rest.len < 2 || rest.front() == '?';
-      if (value.len >= kShortestUrl && dot(value.ptr, value.end()) < value.end() &&
-          decodeValue(value, mayBeFile, out, dico)) {
+      const bool oneMore = value.len > 1 && pathSeparators.has(value[0]) && pathSeparators.has(value[1]);
+      if (value.len >= kShortestUrl && !oneMore && dot(value.ptr, value.end()) < value.end() &&
+          candidates.decode(value, mayBeFile, out)) {
         url = rest;
         return static_cast<int32_t>(value.ptr - start);
       }
@@ -145,9 +154,7 @@ int32_t TBLOCKURL::GetSubBase64Url(TBLOCK& url, STR& out, const HSTUFF* dico) {
     if (!decoded.all(bitUrl)) continue;
     out.resize(decoded.len);
     decodeUrl(out);
-    Candidate candidate(dico);
-    candidate.read(out.block());
-    if (candidate.isUrl()) return static_cast<int32_t>(run.ptr - start);
+    if (Candidates(dico).isUrl(out.block())) return static_cast<int32_t>(run.ptr - start);
   }
   return -1;
 }

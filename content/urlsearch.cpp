@@ -22,21 +22,17 @@ TBLOCK between(const uint8_t* first, const uint8_t* last) {
   return {static_cast<uint32_t>(last - first), first};
 }
 
-bool isUrlByte(uint8_t c) {
-  return BitChars[c] & bitUrl;
-}
-bool isDomainByte(uint8_t c) {
-  return BitChars[c] & kDomainClasses;
-}
-bool isAlphaNum(uint8_t c) {
-  return BitChars[c] & (bitAlpha | bitDigit);
-}
-bool endsHost(uint8_t c) {
-  return c == '/' || c == '?' || c == '#' || !isUrlByte(c);
-}
+constexpr auto isUrlByte = [](uint8_t c) { return (BitChars[c] & bitUrl) != 0; };
+constexpr auto isDomainByte = [](uint8_t c) { return (BitChars[c] & kDomainClasses) != 0; };
+constexpr auto isAlphaNum = [](uint8_t c) { return (BitChars[c] & (bitAlpha | bitDigit)) != 0; };
+constexpr auto endsHost = [](uint8_t c) { return c == '/' || c == '?' || c == '#' || !isUrlByte(c); };
 
+// Whether a text begins with "http" or "www.".
 bool beginsWithScheme(TBLOCK text) {
-  return TBLOCK::IsBlockPrefixedByStr(text, "http") || TBLOCK::IsBlockPrefixedByStr(text, "www.");
+  if (text.len < 4) return false;
+  const auto at = [&](uint32_t i) { return TBLOCK::LowerConvTable[text[i]]; };
+  return at(0) == 'h' ? at(1) == 't' && at(2) == 't' && at(3) == 'p'
+                      : at(0) == 'w' && at(1) == 'w' && at(2) == 'w' && text[3] == '.';
 }
 
 TBLOCK withoutPunctuation(TBLOCK url) {
@@ -105,8 +101,8 @@ class UrlSearch {
   const HSTUFF* const dico_;
   const TQKSECTION* const tlds_;
 
-  NextByte<bool (*)(uint8_t)> hostEnd_;
-  RunStart<bool (*)(uint8_t)> domainStart_;
+  NextByte<decltype(endsHost)> hostEnd_;
+  RunStart<decltype(isDomainByte)> domainStart_;
   const uint8_t* refusedUntil_ = nullptr;  // explicit URLs that begin before it end in a refused host
   TBLOCK longHost_, longHostWithoutTlds_;  // the last long host and what withoutTlds() made of it
 };
@@ -253,7 +249,8 @@ TBLOCK UrlSearch::bareHost() {
     if (before.empty() && !hasScheme && !dico_->matchSection(dico_->sectionByName("Tld2"), tld.text()))
       return {};
     const TBLOCK next = between(tld.end, end_).first(kLongestHost);
-    if (between(next.ptr, std::find_if_not(next.begin(), next.end(), isUrlByte)).find('@') >= 0) return {};
+    const int64_t sign = next.find('@');
+    if (sign >= 0 && next.first(static_cast<uint32_t>(sign)).all(bitUrl)) return {};
   }
   const TBLOCK found = between(start, path.empty() ? tld.end : withoutPunctuation(path).end());
   at_ = found.end();

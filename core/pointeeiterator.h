@@ -1,12 +1,14 @@
-// Walks a vector of owning pointers as if it held what they point to.
+// Walks a vector of pointers as if it held what they point to.
 #pragma once
 
 #include <iterator>
 #include <memory>
 #include <vector>
 
-template <class T>
+template <class T, class Pointer = std::unique_ptr<T>>
 class PointeeIterator {
+  using Base = typename std::vector<Pointer>::const_iterator;
+
  public:
   using iterator_category = std::forward_iterator_tag;
   using value_type = T;
@@ -15,9 +17,9 @@ class PointeeIterator {
   using reference = const T&;
 
   PointeeIterator() = default;
-  explicit PointeeIterator(std::vector<std::unique_ptr<T>>::const_iterator i) : i_(i) {}
+  explicit PointeeIterator(Base i) : i_(i) {}
   const T& operator*() const { return **i_; }
-  const T* operator->() const { return i_->get(); }
+  const T* operator->() const { return &**i_; }
   PointeeIterator& operator++() {
     ++i_;
     return *this;
@@ -26,5 +28,5 @@ class PointeeIterator {
   bool operator==(const PointeeIterator&) const = default;
 
  private:
-  std::vector<std::unique_ptr<T>>::const_iterator i_;
+  Base i_;
 };

@@ -17,7 +17,7 @@ class NextByte {
   }
 
  private:
-  Test test_;
+  [[no_unique_address]] Test test_;
   const uint8_t *from_ = nullptr, *next_ = nullptr;  // no byte between them fits
 };
 
@@ -35,6 +35,6 @@ class RunStart {
   }
 
  private:
-  Test test_;
+  [[no_unique_address]] Test test_;
   const uint8_t *start_, *end_;  // the last answer and its question
 };
