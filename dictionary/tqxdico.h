@@ -49,7 +49,8 @@ class TQXDICO {
   // multi mark, unless `reset` clears the section first.
   bool scanString(const SectionName& section, TBLOCK text, bool reset);
   const TQKLINE* compareString(const TQKSECTION* section, TBLOCK text, bool reset);
-  const TQKLINE* comparePattern(const TQKSECTION* section, TBLOCK text, bool reset);
+  const TQKLINE* compareRegex(const TQKSECTION* section, TBLOCK text, bool reset);
+  const TQKLINE* comparePattern(const TQKSECTION* section, TBLOCK text, bool reset);  // keywords
   const TQKLINE* scanBlock(const SectionName& section, TBLOCK text, bool reset);
 
   // Words written broken; repairs them in the text.

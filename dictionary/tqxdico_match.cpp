@@ -1,5 +1,4 @@
 // Texts against sections, counting the lines that match.
-#include "core/words.h"
 #include "dictionary/tqxdico.h"
 
 namespace {
@@ -35,30 +34,8 @@ const TQKLINE* TQXDICO::compareString(const TQKSECTION* section, TBLOCK text, bo
                     [&](const TQKLINE& line) { return index().fitsLabelled(text, line); });
 }
 
-const TQKLINE* TQXDICO::comparePattern(const TQKSECTION* section, TBLOCK text, bool reset) {
-  if (!section || section->kind != kwKeywords || text.empty()) return nullptr;
-  TBLOCKVECT words;
-  BlockToWords(text, words, 0);
-  ParseDashWords(words, 0);
-  if (reset) clearMatchCount(section);
-  for (uint32_t start = 0; start < words.count(); ++start)
-    for (const TQKLINE& line : index().lines(section))
-      if (matchLine(line, words, start, {})) return &line;
-  return nullptr;
-}
-
-const TQKLINE* TQXDICO::scanBlock(const SectionName& name, TBLOCK text, bool reset) {
-  const TQKSECTION* section = index().sectionByName(name);
-  if (!section || text.empty()) return nullptr;
-  switch (section->kind) {
-    case kwStrings:
-      return compareString(section, text, reset);
-    case kwKeywords:
-      return comparePattern(section, text, reset);
-    case kwRegexes:
-      return countLines(*this, section, reset, false,
-                        [&](const TQKLINE& line) { return compiled(*section, line).matches(text); });
-    default:
-      return nullptr;
-  }
+const TQKLINE* TQXDICO::compareRegex(const TQKSECTION* section, TBLOCK text, bool reset) {
+  if (!section || section->kind != kwRegexes || text.empty()) return nullptr;
+  return countLines(*this, section, reset, false,
+                    [&](const TQKLINE& line) { return compiled(*section, line).matches(text); });
 }
