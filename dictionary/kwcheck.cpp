@@ -7,12 +7,6 @@
 
 namespace {
 
-std::string patternError(const REGEX& pattern) {
-  char text[512] = "";
-  pattern.getError(text, sizeof text);
-  return text;
-}
-
 // What is wrong with one line; empty when nothing is.
 std::string faultOf(const HSTUFF& dictionary, const TQKSECTION& section, TBLOCK text) {
   switch (section.kind) {
@@ -27,7 +21,7 @@ std::string faultOf(const HSTUFF& dictionary, const TQKSECTION& section, TBLOCK 
       [[fallthrough]];
     case kwRegexes: {
       const REGEX pattern(text);
-      return pattern.failed() ? patternError(pattern) : "";
+      return pattern.failed() ? pattern.getError() : "";
     }
   }
   return {};
