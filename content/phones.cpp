@@ -82,7 +82,7 @@ bool isNoPhone(const Candidate& c) {
     address = IpAddress(address);
     if (!address.empty() && address.find(':') < 0) return true;
   }
-  const TBLOCK behind = c.line.from(static_cast<uint32_t>(c.number.end() - c.line.ptr)).leftTrimmed();
+  const TBLOCK behind = TBLOCK::between(c.number.end(), c.line.end()).leftTrimmed();
   return beginsWithAny(behind, {"am", "pm", "UTC"});
 }
 
@@ -95,7 +95,7 @@ TBLOCK nationalNumber(const Candidate& c, const Groups& groups) {
     case 9:
       // A letter O for the first 0.
       if ((c.before() != 'o' && c.before() != 'O') || (shape != "32220" && shape != "122220")) return {};
-      return {static_cast<uint32_t>(number.end() - c.prefix.end() + 1), c.prefix.end() - 1};
+      return TBLOCK::between(c.prefix.end() - 1, number.end());
     case 10: {
       const TBLOCK head = c.lineHead();
       const bool other = shape == "640" || shape == "64" || TBLOCK::IsBlockPrefixedByStr(head, "Received") ||
@@ -160,8 +160,8 @@ void parseLine(TBLOCK line, PHONELIST& phones) {
   for (TBLOCK rest = line; !rest.empty();) {
     const uint8_t* const start = std::find_if(rest.begin(), rest.end(), isDigit);
     const uint8_t* const end = std::find_if_not(start, rest.end(), isPhoneByte);
-    const TBLOCK prefix{static_cast<uint32_t>(start - rest.ptr), rest.ptr};
-    Candidate c{line, prefix.rightTrimmed(), {static_cast<uint32_t>(end - start), start}};
+    const TBLOCK prefix = TBLOCK::between(rest.ptr, start);
+    Candidate c{line, prefix.rightTrimmed(), TBLOCK::between(start, end)};
     c.number = c.number.rightTrimmed();
     rest.advance(prefix.len + c.number.len);
 
@@ -169,8 +169,7 @@ void parseLine(TBLOCK line, PHONELIST& phones) {
     if (TBLOCK::BlockContainsStr(prefix, " ref") && !TBLOCK::BlockContainsStr(prefix, "refund")) continue;
     if (TBLOCK::IsBlockPrefixedByStr(prefix, "<!-- ")) return;
     const uint8_t* const token = urlStart(start);
-    if (TBLOCK::IsBlockPrefixedByStr({static_cast<uint32_t>(start - token), token}, "http:") || isNoPhone(c))
-      continue;
+    if (TBLOCK::IsBlockPrefixedByStr(TBLOCK::between(token, start), "http:") || isNoPhone(c)) continue;
     if (const int64_t bracket = c.number.find('('); bracket >= 10 && c.number.find(')') < 0)
       c.number.len = static_cast<uint32_t>(bracket);
     addNumber(c, phones);

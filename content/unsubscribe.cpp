@@ -24,10 +24,10 @@ bool TBLOCKURL::CheckUnsub(TBLOCK url, TBLOCK before, TBLOCK& found, TQXDICO& di
       const uint8_t* start = end;
       while (start != first && !isSeparator(start[-1])) --start;
       if (start == end || (start == first && first != before.begin())) break;
-      words.ins({static_cast<uint32_t>(end - start), start}, 0);
+      words.ins(TBLOCK::between(start, end), 0);
       end = start;
       if (found.empty() && dico.findKeywords(announcing, words, {}, 1) > 0)
-        found = {static_cast<uint32_t>(before.end() - start), start};
+        found = TBLOCK::between(start, before.end());
     }
     if (dico.findKeywords(vetoing, words, {}, kMaxWords) > 0) {
       found = {};

@@ -3,6 +3,9 @@
 
 #include <algorithm>
 #include <bit>
+#include <functional>
+
+#include "core/runs.h"
 
 using namespace std::literals;
 
@@ -18,21 +21,6 @@ bool isSlash(uint8_t c) {
 }
 bool isQueryStart(uint8_t c) {
   return c == '?' || c == '#';
-}
-
-template <class Test>
-TBLOCK without(TBLOCK text, Test leading) {
-  while (!text.empty() && leading(text.front())) text.advance(1);
-  return text;
-}
-
-// The text up to the first byte that fits; `rest` keeps that byte and what follows.
-template <class Test>
-TBLOCK cutBefore(TBLOCK& rest, Test stop) {
-  const TBLOCK before =
-      rest.first(static_cast<uint32_t>(std::find_if(rest.begin(), rest.end(), stop) - rest.ptr));
-  rest.advance(before.len);
-  return before;
 }
 
 TBLOCK afterLast(TBLOCK text, std::string_view marks) {
@@ -63,7 +51,7 @@ uint32_t TBLOCKURL::ParseBlockUrlProtocol(TBLOCK& text) {
       text.advance(name.len + 1);
     }
   }
-  text = without(text, isSlash);
+  cutBefore(text, std::not_fn(isSlash));
   return protocol;
 }
 
@@ -89,9 +77,10 @@ void TBLOCKURL::parseUrl(TBLOCK text, const HSTUFF* dico) {
     }
     default: {
       path = cutBefore(rest, isQueryStart);
-      query = without(rest, isQueryStart);
+      cutBefore(rest, std::not_fn(isQueryStart));
+      query = rest;
       host = cutBefore(path, isSlash);
-      path = without(path, isSlash);
+      cutBefore(path, std::not_fn(isSlash));
       file = afterLast(path, "/\\");
       doubleDot = host.view().find("..") != std::string_view::npos;
       const size_t at = host.view().rfind('@');
@@ -107,10 +96,10 @@ void TBLOCKURL::parseUrl(TBLOCK text, const HSTUFF* dico) {
   const TBLOCK hostPart = host;
   host = TBLOCK::BlockBeforeChar(host, ':');
   port = hostPart.from(host.len + 1);
-  const auto isOther = [](uint8_t c) { return !(BitChars[c] & bitHost); };
+  const auto isHost = [](uint8_t c) { return (BitChars[c] & bitHost) != 0; };
   while (!host.empty() && host.back() == '.') --host.len;
-  while (!host.empty() && isOther(host.back())) --host.len;
-  host = without(host, isOther);
+  while (!host.empty() && !isHost(host.back())) --host.len;
+  cutBefore(host, isHost);
   HostToDomain(host, domain, tld, dico);
 }
 

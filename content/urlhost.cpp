@@ -75,7 +75,7 @@ bool IsKnownTld(TBLOCK name, const HSTUFF* dico, const TQKSECTION* tlds) {
   if (name.len < sizeof cleaned && !name.all(bitDomain)) {
     uint8_t* const end = std::copy_if(name.begin(), name.end(), cleaned,
                                       [](uint8_t c) { return (BitChars[c] & bitDomain) != 0; });
-    name = {static_cast<uint32_t>(end - cleaned), cleaned};
+    name = TBLOCK::between(cleaned, end);
   }
   return dico->matchSection(tlds, name);
 }

@@ -5,6 +5,7 @@
 
 #include "content/url.h"
 #include "core/byteset.h"
+#include "core/runs.h"
 #include "core/words.h"
 
 using namespace std::literals;
@@ -48,15 +49,6 @@ char randomLike(char c, uint8_t shape, Random& random) {
   return c;
 }
 
-// The start of a text up to the first byte that fits.
-template <class Test>
-TBLOCK cutBefore(TBLOCK& text, Test stop) {
-  const TBLOCK before =
-      text.first(static_cast<uint32_t>(std::find_if(text.begin(), text.end(), stop) - text.begin()));
-  text.advance(before.len);
-  return before;
-}
-
 // --- Passes of the masking: each returns whether it replaced anything ---
 
 bool hideUser(TBLOCK url, STR& out) {
@@ -65,9 +57,9 @@ bool hideUser(TBLOCK url, STR& out) {
     TBLOCK::AppendBlockToStr(url, out);
     return false;
   }
-  TBLOCK::AppendBlockToStr(url.first(static_cast<uint32_t>(user.ptr - url.ptr)), out);
+  TBLOCK::AppendBlockToStr(TBLOCK::between(url.begin(), user.begin()), out);
   out += "{{user}}@";
-  TBLOCK::AppendBlockToStr(url.from(static_cast<uint32_t>(user.end() - url.ptr)), out);
+  TBLOCK::AppendBlockToStr(TBLOCK::between(user.end(), url.end()), out);
   return true;
 }
 
@@ -169,7 +161,7 @@ bool AnonymizeUrl(TBLOCK url, TBLOCK mask, STR& out) {
   mask.advance(user.len);
   const auto isHost = [](uint8_t b) { return (BitChars[b] & bitHost) != 0; };
   c = std::find_if_not(c, end, isHost);
-  mask.advance(static_cast<uint32_t>(std::find_if_not(mask.begin(), mask.end(), isHost) - mask.begin()));
+  cutBefore(mask, [&](uint8_t b) { return !isHost(b); });
 
   constexpr ByteSet replaced("dhmsvx"sv);
   for (; c != end && !mask.empty() && *c != '?'; ++c, mask.advance(1))

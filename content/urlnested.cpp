@@ -14,10 +14,6 @@ constexpr uint32_t kShortestBase64 = 9;
 // as the longest host takes when all of it is escaped.
 constexpr uint32_t kHostBytes[] = {64, 800};
 
-TBLOCK between(const uint8_t* first, const uint8_t* last) {
-  return {static_cast<uint32_t>(last - first), first};
-}
-
 void decodeUrl(STR& url) {
   int32_t obfuscations = 0;
   const TBLOCK decoded = DecodeUrl(url.block(), obfuscations, true);
@@ -79,8 +75,8 @@ bool Candidates::decode(TBLOCK value, bool mayBeFile, STR& out) {
     const bool found = isUrl(out.block());
     if (value.len > length && !endsHost(out.block())) {
       // Behind a host only dots may go on.
-      const TBLOCK behind = between(url_.host.end(), out.block().end());
-      if (!hasHost() || (!found && !behind.all(bitDot))) return false;
+      if (!hasHost() || (!found && !TBLOCK::between(url_.host.end(), out.block().end()).all(bitDot)))
+        return false;
       continue;
     }
     if (!found || isMark(url_.domain.front()) || isMark(url_.domain.back())) return false;
@@ -92,10 +88,6 @@ bool Candidates::decode(TBLOCK value, bool mayBeFile, STR& out) {
   return false;
 }
 
-void skipTo(TBLOCK& text, const ByteSet& stops) {
-  text = between(std::find_if(text.begin(), text.end(), stops), text.end());
-}
-
 }  // namespace
 
 int32_t TBLOCKURL::GetSubUrl(TBLOCK& url, STR& out, const HSTUFF* dico) {
@@ -104,10 +96,10 @@ int32_t TBLOCKURL::GetSubUrl(TBLOCK& url, STR& out, const HSTUFF* dico) {
   constexpr ByteSet pathValueEnd("?/#"), queryValueEnd("&#"), dotOrEscape(".%&");
 
   const uint8_t* const start = url.ptr;
-  skipTo(url, hostEnd);
+  cutBefore(url, hostEnd);
   while (url.view().starts_with("://")) {
     url.advance(3);
-    skipTo(url, hostEnd);
+    cutBefore(url, hostEnd);
   }
   Candidates candidates(dico);
   bool inQuery = false;
@@ -124,7 +116,7 @@ int32_t TBLOCKURL::GetSubUrl(TBLOCK& url, STR& out, const HSTUFF* dico) {
                            TBLOCK::IsBlockPrefixedByStr(url, "%3D") ||
                            TBLOCK::IsBlockPrefixedByStr(url, "%3A");
       url.advance(escaped ? 3 : 1);
-      const TBLOCK value = between(url.ptr, valueEnd(url.ptr, url.end()));
+      const TBLOCK value = TBLOCK::between(url.ptr, valueEnd(url.ptr, url.end()));
       const TBLOCK rest = url.from(value.len);
       const bool mayBeFile = rest.len < 2 || rest.front() == '?';
       const bool oneMore = value.len > 1 && pathSeparators.has(value[0]) && pathSeparators.has(value[1]);
@@ -134,7 +126,7 @@ int32_t TBLOCKURL::GetSubUrl(TBLOCK& url, STR& out, const HSTUFF* dico) {
         return static_cast<int32_t>(value.ptr - start);
       }
     }
-    skipTo(url, inQuery ? querySeparators : pathSeparators);
+    cutBefore(url, inQuery ? querySeparators : pathSeparators);
   }
   return -1;
 }
@@ -144,8 +136,8 @@ int32_t TBLOCKURL::GetSubBase64Url(TBLOCK& url, STR& out, const HSTUFF* dico) {
   const uint8_t* const start = url.ptr;
   while (!url.empty()) {
     const uint8_t* const first = std::find_if(url.begin(), url.end(), isBase64);
-    const TBLOCK run = between(first, std::find_if_not(first, url.end(), isBase64));
-    url = between(run.end(), url.end());
+    const TBLOCK run = TBLOCK::between(first, std::find_if_not(first, url.end(), isBase64));
+    url = TBLOCK::between(run.end(), url.end());
     if (run.len < kShortestBase64) continue;
 
     out.assign(run.view());

@@ -18,10 +18,6 @@ constexpr uint32_t kDomainClasses = bitDomain | bitAccent;
 // Where a URL may begin or a host have its last dot.
 constexpr auto kMarks = chartab::classes<uint8_t>({{1, {'h', 'H', 'w', 'W', '<', '.'}}});
 
-TBLOCK between(const uint8_t* first, const uint8_t* last) {
-  return {static_cast<uint32_t>(last - first), first};
-}
-
 constexpr auto isUrlByte = [](uint8_t c) { return (BitChars[c] & bitUrl) != 0; };
 constexpr auto isDomainByte = [](uint8_t c) { return (BitChars[c] & kDomainClasses) != 0; };
 constexpr auto isAlphaNum = [](uint8_t c) { return (BitChars[c] & (bitAlpha | bitDigit)) != 0; };
@@ -50,7 +46,7 @@ TBLOCK keepOnly(TBLOCK text, uint32_t classes) {
   uint8_t *const first = writable(text.begin()), *const last = writable(text.end());
   uint8_t* const end = std::remove_if(first, last, [&](uint8_t c) { return !(BitChars[c] & classes); });
   std::fill(end, last, ' ');
-  return between(first, end);
+  return TBLOCK::between(first, end);
 }
 
 class UrlSearch {
@@ -71,7 +67,7 @@ class UrlSearch {
     }
     return {};
   }
-  TBLOCK rest() const { return between(at_, end_); }
+  TBLOCK rest() const { return TBLOCK::between(at_, end_); }
 
  private:
   // A top-level domain found in the text, its pieces joined.
@@ -111,13 +107,13 @@ TBLOCK UrlSearch::explicitUrl() {
   if (at_ < refusedUntil_ || !beginsWithScheme(rest())) return {};
   TBLOCK host = rest();
   const uint32_t protocol = TBLOCKURL::ParseBlockUrlProtocol(host);
-  if (between(at_, host.ptr).find('\\') >= 0) return {};  // no byte of a URL
+  if (TBLOCK::between(at_, host.ptr).find('\\') >= 0) return {};  // no byte of a URL
   const uint8_t* const hostEnd = hostEnd_(host.ptr, host.first(kLongestHost + 1).end());
   if (hostEnd - host.ptr > kLongestHost) return {};
-  host = between(host.ptr, hostEnd);
+  host = TBLOCK::between(host.ptr, hostEnd);
   if (protocol == upNone && host.find('.') < 0 && host.find('@') < 0) return {};
 
-  TBLOCK head = between(at_, hostEnd);
+  TBLOCK head = TBLOCK::between(at_, hostEnd);
   if (hostEnd == end_ || !isUrlByte(*hostEnd)) head = withoutPunctuation(head);
   TBLOCKURL url;
   url.parseUrl(head, dico_);
@@ -126,7 +122,7 @@ TBLOCK UrlSearch::explicitUrl() {
     if (label.len < url.host.len) refusedUntil_ = label.ptr - 1;
     return {};
   }
-  const TBLOCK found = between(at_, std::find_if_not(hostEnd, end_, isUrlByte));
+  const TBLOCK found = TBLOCK::between(at_, std::find_if_not(hostEnd, end_, isUrlByte));
   at_ = found.end();
   return withoutPunctuation(found);
 }
@@ -149,7 +145,7 @@ UrlSearch::Tld UrlSearch::readTld(const uint8_t* behindDot) const {
   const uint8_t* p = behindDot;
   for (uint32_t i = 0; i < kMaxTldPieces; ++i) {
     const uint8_t* const last = p + std::min<ptrdiff_t>(end_ - p, kLongestTld + 1);
-    const TBLOCK piece = between(p, std::find_if_not(p, last, isAlphaNum));
+    const TBLOCK piece = TBLOCK::between(p, std::find_if_not(p, last, isAlphaNum));
     if (length + piece.len > kLongestTld) break;
     std::copy(piece.begin(), piece.end(), name.begin() + length);
     length += piece.len;
@@ -188,7 +184,7 @@ TBLOCK UrlSearch::joinPieces(TBLOCK host, const uint8_t*& start, Joined& joined)
     while (first != begin_ && last - first <= room && isDomainByte(first[-1])) --first;
     if (first == last || last - first > room) return host;
     to = std::copy_backward(first, last, to);
-    const TBLOCK text = between(to, joined.end());
+    const TBLOCK text = TBLOCK::between(to, joined.end());
     if (!beginsWithScheme(text)) continue;
     start = first;
     return text;
@@ -218,7 +214,7 @@ TBLOCK UrlSearch::withoutTlds(TBLOCK host) {
 TBLOCK UrlSearch::readPath(const uint8_t* behindHost) const {
   const uint8_t* const first = std::find_if(behindHost, end_, isUrlByte);
   if (first == end_ || (*first != '/' && *first != '?')) return {};
-  return between(first, std::find_if_not(first, end_, isUrlByte));
+  return TBLOCK::between(first, std::find_if_not(first, end_, isUrlByte));
 }
 
 TBLOCK UrlSearch::bareHost() {
@@ -231,7 +227,7 @@ TBLOCK UrlSearch::bareHost() {
   const uint8_t* start = domainStart_(hostEnd);
   if (hostEnd - start > kLongestHost) return {};
   Joined joined;
-  TBLOCK host = joinPieces(between(start, hostEnd), start, joined);
+  TBLOCK host = joinPieces(TBLOCK::between(start, hostEnd), start, joined);
   while (!host.empty() && host.front() == '.') host.advance(1);
   while (start != at_ && *start == '.') ++start;
   if (start != begin_ && start[-1] == '@') return {};  // of a mail address
@@ -248,14 +244,14 @@ TBLOCK UrlSearch::bareHost() {
   if (path.empty()) {
     if (before.empty() && !hasScheme && !dico_->matchSection(dico_->sectionByName("Tld2"), tld.text()))
       return {};
-    const TBLOCK next = between(tld.end, end_).first(kLongestHost);
+    const TBLOCK next = TBLOCK::between(tld.end, end_).first(kLongestHost);
     const int64_t sign = next.find('@');
     if (sign >= 0 && next.first(static_cast<uint32_t>(sign)).all(bitUrl)) return {};
   }
-  const TBLOCK found = between(start, path.empty() ? tld.end : withoutPunctuation(path).end());
+  const TBLOCK found = TBLOCK::between(start, path.empty() ? tld.end : withoutPunctuation(path).end());
   at_ = found.end();
 
-  TBLOCK rest = keepOnly(between(start, tld.end), bitEmail | bitUrl | bitAccent);
+  TBLOCK rest = keepOnly(TBLOCK::between(start, tld.end), bitEmail | bitUrl | bitAccent);
   TBLOCKURL::ParseBlockUrlProtocol(rest);
   if (const int64_t sign = rest.find('@'); sign >= 0) {
     const auto length = static_cast<uint32_t>(sign);

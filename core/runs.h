@@ -1,10 +1,23 @@
-// Runs of bytes, for cursors that ask about them again and again on their way through a text: asked in rising
-// order they read each byte once, however hostile the text.
+// Runs of bytes that fit a test.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 
-// Finds the next byte that fits a test.
+#include "core/tblock.h"
+
+// Cuts off the start of a text, up to the first byte that fits.
+template <class Test>
+TBLOCK cutBefore(TBLOCK& text, Test stop) {
+  const TBLOCK before = TBLOCK::between(text.begin(), std::find_if(text.begin(), text.end(), stop));
+  text.advance(before.len);
+  return before;
+}
+
+// The two below serve cursors that ask again and again on their way through a text: asked in rising order
+// they read each byte once, however hostile the text.
+
+// Finds the next fitting byte.
 template <class Test>
 class NextByte {
  public:

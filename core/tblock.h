@@ -19,6 +19,10 @@ struct TBLOCK {
   uint32_t len = 0;
   const uint8_t* ptr = nullptr;
 
+  static constexpr TBLOCK between(const uint8_t* first, const uint8_t* last) {
+    return {static_cast<uint32_t>(last - first), first};
+  }
+
   constexpr bool empty() const { return !len || !ptr; }
   constexpr const uint8_t* begin() const { return ptr; }
   constexpr const uint8_t* end() const { return ptr + (ptr ? len : 0); }
