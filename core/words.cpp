@@ -39,6 +39,21 @@ bool FindEmail(TBLOCK& text, TBLOCK& before, TBLOCK& email) {
   return false;
 }
 
+bool IsMailAddress(TBLOCK text, TBLOCK* local, TBLOCK* domain) {
+  const int64_t at = text.findUnquoted('@');
+  if (at < 0) return false;
+  const TBLOCK before = text.first(static_cast<uint32_t>(at)), host = text.from(before.len + 1);
+  if (host.find('.') < 0 || !host.all(bitDomain)) return false;
+  bool quoted = false;
+  for (uint8_t c : before) {
+    if (c == '"') quoted = !quoted;
+    if (!quoted && !(BitChars[c] & bitEmail)) return false;
+  }
+  if (local) *local = before;
+  if (domain) *domain = host;
+  return true;
+}
+
 void BlockToWords(TBLOCK text, TBLOCKVECT& words, uint32_t max) {
   TBLOCK::GetBlockWordList(text, words, bitWordSep, max ? max : UINT32_MAX);
 }

@@ -8,6 +8,10 @@
 // becomes empty when there is none.
 bool FindEmail(TBLOCK& text, TBLOCK& before, TBLOCK& email);
 
+// Whether a text is a plausible address: "@" outside quotes, and behind it a host with a dot. local and
+// domain (where given) receive its halves.
+bool IsMailAddress(TBLOCK text, TBLOCK* local = nullptr, TBLOCK* domain = nullptr);
+
 // Appends the words of text until `words` holds max entries (0: no limit).
 void BlockToWords(TBLOCK text, TBLOCKVECT& words, uint32_t max);
 

@@ -41,6 +41,16 @@ TEST(FindEmail, NeedsLocalPartAndDot) {
   EXPECT_TRUE(FindEmail(text, before, email));
 }
 
+TEST(IsMailAddress, WantsHostWithDot) {
+  for (const char* s : {"a.b@c.d", "@c.d", "\"a (b) @\"@c.d"}) EXPECT_TRUE(IsMailAddress(toBlock(s))) << s;
+  for (const char* s : {"", "a@b@c.d", "a", "a@", "a@localhost", "a b@c.d", "\"a@c.d", "a@c.d>", "a@c_d.e"})
+    EXPECT_FALSE(IsMailAddress(toBlock(s))) << s;
+  TBLOCK local, domain;
+  ASSERT_TRUE(IsMailAddress(toBlock("\"x@y\".z@c.d"), &local, &domain));
+  EXPECT_EQ(local.view(), "\"x@y\".z");
+  EXPECT_EQ(domain.view(), "c.d");
+}
+
 TEST(BlockToWords, LimitCountsWhatIsThere) {
   TBLOCKVECT words;
   BlockToWords(toBlock(" ,;- "), words, 0);

@@ -7,6 +7,7 @@
 #include "core/str.h"
 #include "core/tblock.h"
 #include "core/tblockvect.h"
+#include "core/words.h"
 #include "dictionary/hstuff.h"
 
 struct TMAILBOX {
@@ -40,9 +41,6 @@ class TMAILBOXVECT {
  private:
   std::vector<TMAILBOX> boxes_;
 };
-
-// Whether a text is a valid address; local part and domain receive its halves.
-bool IsMailAddress(TBLOCK text, TBLOCK* local = nullptr, TBLOCK* domain = nullptr);
 
 TMAILBOX ParseMailBox(TBLOCK text, const HSTUFF* dico);
 int ParseRecipientScheme(const TMAILBOX& box);

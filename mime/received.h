@@ -3,7 +3,6 @@
 
 #include "core/str.h"
 #include "core/tblock.h"
-#include "dictionary/hstuff.h"
 #include "regex/regexpool.h"
 
 struct BLOCKRECEIVED {
@@ -11,8 +10,8 @@ struct BLOCKRECEIVED {
   BLOCKRECEIVED(TBLOCK text, const REGEXPOOL* pool) { parse(text, pool); }
   void parse(TBLOCK text, const REGEXPOOL* pool);
 
-  TBLOCK getFieldDomain(TBLOCK part, const HSTUFF* dico) const;  // of the host named first in it
-  bool isSmtpComment() const;                                    // a server's remark, not a relay hop
+  TBLOCK getFieldDomain(TBLOCK part) const;  // of the host named first in it
+  bool isSmtpComment() const;                // a server's remark, not a relay hop
 
   STR shape;  // written by RECEIVEDWARE
   TBLOCK source, fromPart, byPart, viaPart, withPart, idPart, forPart, datePart;
