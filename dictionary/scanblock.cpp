@@ -1,6 +1,6 @@
 // Texts against sections of any kind that counts its lines.
 #include "core/words.h"
-#include "dictionary/tqxdico.h"
+#include "dictionary/keywordsearch.h"
 
 const TQKLINE* TQXDICO::comparePattern(const TQKSECTION* section, TBLOCK text, bool reset) {
   if (!section || section->kind != kwKeywords || text.empty()) return nullptr;
@@ -8,9 +8,10 @@ const TQKLINE* TQXDICO::comparePattern(const TQKSECTION* section, TBLOCK text, b
   BlockToWords(text, words, 0);
   ParseDashWords(words, 0);
   if (reset) clearMatchCount(section);
+  KeywordSearch search(*this, words);
   for (uint32_t start = 0; start < words.count(); ++start)
     for (const TQKLINE& line : index().lines(section))
-      if (matchLine(line, words, start, {})) return &line;
+      if (search.match(line, start)) return &line;
   return nullptr;
 }
 

@@ -23,6 +23,14 @@ void TQXDICO::clearcounts() {
   std::fill(counters_.begin(), counters_.end(), KwCounters{});
 }
 
+uint16_t TQXDICO::nextSearch() {
+  if (!++searches_) {
+    for (KwCounters& c : counters_) c.failedSearch = 0;
+    ++searches_;
+  }
+  return searches_;
+}
+
 void TQXDICO::clearUseCount(const TQKSECTION* section) {
   if (!section)
     for (KwCounters& c : counters_) c.use = 0;

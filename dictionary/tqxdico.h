@@ -11,7 +11,8 @@
 struct KwCounters {
   uint16_t match = 0;  // times the line matched; for a rule, its remembered result
   uint16_t use = 0;
-  uint16_t tip = 0;  // matches that needed a tolerance
+  uint16_t tip = 0;           // matches that needed a tolerance
+  uint16_t failedSearch = 0;  // the last search of a word list in which the line can't match any more
 };
 
 class TQXDICO {
@@ -28,6 +29,7 @@ class TQXDICO {
 
   KwCounters& counters(const TQKLINE& line) { return counters_[line.id]; }
   void clearcounts();
+  uint16_t nextSearch();                          // a number that no line's failedSearch has
   void clearUseCount(const TQKSECTION* section);  // null: all sections
   void clearTipCount(const TQKSECTION* section);
   void clearMatchCount(const TQKSECTION* section);  // and tips; through lists of sections
@@ -66,6 +68,7 @@ class TQXDICO {
   std::shared_ptr<const HSTUFF> index_;
   const REGEXPOOL* pool_ = nullptr;
   std::vector<KwCounters> counters_;
+  uint16_t searches_ = 0;
   std::unordered_map<uint32_t, CompiledLine> compiledHere_;
 };
 

@@ -1,0 +1,239 @@
+#include "dictionary/keywordsearch.h"
+
+#include <algorithm>
+#include <array>
+#include <utility>
+
+#include "dictionary/keywordword.h"
+
+namespace {
+
+constexpr uint32_t kNearWords = 21;  // ">" looks at the next word and the 20 behind it
+constexpr uint16_t kMaxMatches = 3;  // of a line in one search
+
+// What the first character of a longer word may stand for: keys under which it is looked up besides its own.
+constexpr auto kDisguisedKeys = [] {
+  CharTable<std::array<uint8_t, 2>> keys{};
+  keys['0'] = {'O'};
+  keys['1'] = {'I', 'L'};
+  keys['3'] = {'E'};
+  keys['4'] = {'A'};
+  keys['5'] = {'S'};
+  keys['6'] = {'B', 'G'};
+  keys['@'] = {'A'};
+  keys['$'] = {'S'};
+  keys['|'] = {'L'};
+  keys[0xC7] = {'E'};
+  keys['O'] = {'#'};
+  keys['l'] = {'I'};
+  return keys;
+}();
+
+bool isEmail(TBLOCK word) {
+  const size_t sign = word.view().rfind('@');
+  if (sign == std::string_view::npos || !sign) return false;
+  const TBLOCK domain = word.from(static_cast<uint32_t>(sign) + 1);
+  if (domain.find('.') < 0 || !domain.all(bitDomain)) return false;
+  bool quoted = false;
+  for (const uint8_t c : word.first(static_cast<uint32_t>(sign)))
+    if (c == '"')
+      quoted = !quoted;
+    else if (!quoted && !(BitChars[c] & bitEmail))
+      return false;
+  return !quoted;
+}
+
+bool equalsName(TBLOCK word, TBLOCK name) {
+  return !name.empty() && TBLOCK::EqualFolded(word, name);
+}
+
+// Whether the word is the part of an address before its "@".
+bool MatchName(TBLOCK word, TBLOCK reference) {
+  const int64_t sign = reference.find('@');
+  return sign > 0 && equalsName(word, reference.first(static_cast<uint32_t>(sign)));
+}
+
+// True for the keywords "@", "@@" and "?"; `matched` tells then whether the word is what they stand for.
+bool MatchSpecial(TBLOCK word, TBLOCK keyword, TBLOCK reference, bool& matched) {
+  const std::string_view special = keyword.view();
+  if (special == "@")
+    matched = equalsName(word, reference);
+  else if (special == "@@")
+    matched = isEmail(word);
+  else if (special == "?")
+    matched = MatchName(word, reference);
+  else
+    return false;
+  return true;
+}
+
+}  // namespace
+
+uint8_t GetWordKey(TBLOCK word) {
+  for (const uint8_t c : word)
+    if (!(BitChars[c] & bitSign)) return KeyTable[c];
+  return 0;
+}
+
+KeywordSearch::KeywordSearch(TQXDICO& dico, const TBLOCKVECT& words, TBLOCK reference, bool tipsOnly)
+    : dico_(dico),
+      image_(dico->image()),
+      words_(words),
+      reference_(reference),
+      tipsOnly_(tipsOnly),
+      number_(dico.nextSearch()) {}
+
+// The flags of a comparison of the word at `place`, which moves on when the keyword goes on in the next word.
+uint32_t KeywordSearch::compare(TBLOCK keyword, uint32_t options, uint32_t& place) const {
+  bool matched;
+  if (MatchSpecial(words_[place], keyword, reference_, matched)) return matched ? moFound : 0;
+  return BlockCompareStarKeyword(words_[place], keyword, options, &words_, &place);
+}
+
+// Fits the alternative's words to those from `place` on and moves it behind them.
+bool KeywordSearch::fitsAlternative(const TQKALT& alternative, uint32_t options, uint32_t& place,
+                                    bool& tips) const {
+  uint32_t at = place, found = 0;
+  bool maySkip = false;
+  const TQKWORD* const words = image_.words() + alternative.first;
+  for (const TQKWORD* word = words; word != words + alternative.count; ++word) {
+    if (at >= words_.count()) return false;
+    TBLOCK keyword = image_.word(*word);
+    if (keyword.view() == "*?") {
+      maySkip = true;
+      continue;
+    }
+    const bool optional = keyword.len > 1 && keyword.back() == '?';
+    if (optional) --keyword.len;
+    const bool retry = std::exchange(maySkip, false) && at + 1 < words_.count();
+    uint32_t next = at;
+    uint32_t flags = compare(keyword, options, next);
+    if (!flags && retry) flags = compare(keyword, options, next = at + 1);
+    if (flags)
+      at = next + 1;
+    else if (!optional)
+      return false;
+    found |= flags;
+  }
+  place = at;
+  tips |= (found & moTips) != 0;
+  return alternative.count;
+}
+
+// Fits the term at the first word from `place` up to `end` where it can begin.
+bool KeywordSearch::fitsTerm(const TQKTERM& term, uint32_t end, uint32_t options, uint32_t& place,
+                             bool& tips) const {
+  const TQKALT* const alternatives = image_.alternatives() + term.first;
+  for (; place < end; ++place)
+    for (uint32_t i = 0; i < term.count; ++i)
+      if (fitsAlternative(alternatives[i], options, place, tips)) return true;
+  return false;
+}
+
+KeywordSearch::Fit KeywordSearch::fits(const TQKLINE& line, uint32_t start) {
+  KwCounters& count = dico_.counters(line);
+  if (count.match && (!(line.flags & KWLINEFLAGMULTI) || count.match >= kMaxMatches)) return no;
+  if (count.failedSearch == number_) return no;
+  if (line.flags & KWLINEFLAGSTRING || !line.count || line.count > words_.count()) return no;
+  uint32_t place = start;
+  bool tips = false, anywhere = false;
+  const TQKTERM* const terms = image_.terms() + line.first;
+  for (const TQKTERM* term = terms; term != terms + line.count; ++term) {
+    uint32_t end = std::min(place + (term->op == '>' ? kNearWords : 1), words_.count());
+    if (term->op == ',') {
+      anywhere = true;
+      place = 0;
+      end = words_.count();
+    }
+    if (fitsTerm(*term, end, line.flags & KWLINEFLAGMATCH, place, tips) && (tips || !tipsOnly_)) continue;
+    // From a term that may stand anywhere on, every start gives the same.
+    if (anywhere) count.failedSearch = number_;
+    return no;
+  }
+  return tips ? tolerant : plain;
+}
+
+void KeywordSearch::count(const TQKLINE& line, Fit fit) {
+  KwCounters& count = dico_.counters(line);
+  ++count.match;
+  ++count.use;
+  if (fit == tolerant) ++count.tip;
+}
+
+bool KeywordSearch::match(const TQKLINE& line, uint32_t start) {
+  const Fit fit = fits(line, start);
+  if (fit != no) count(line, fit);
+  return fit != no;
+}
+
+int KeywordSearch::countMatches(const TQKSECTION* section, uint32_t n) {
+  int matches = 0;
+  for (uint32_t start = 0; start < n; ++start) {
+    const TBLOCK word = words_[start];
+    if (word.empty()) continue;
+    const auto matchKey = [&](uint8_t key) {
+      for (const uint32_t line : dico_->linesByKey(section, key))
+        matches += match(image_.lines()[line], start);
+    };
+    matchKey(0);
+    const uint8_t key = GetWordKey(word);
+    if (!key) continue;
+    matchKey(key);
+    if (word.len > 3)
+      for (const uint8_t other : kDisguisedKeys[word.front()])
+        if (other) matchKey(other);
+  }
+  return matches;
+}
+
+const TQKLINE* KeywordSearch::firstMatch(const TQKSECTION* section, uint32_t n) {
+  const TQKLINE* first = nullptr;
+  Fit how = no;
+  const auto matchKey = [&](uint8_t key, uint32_t start) {
+    for (const uint32_t number : dico_->linesByKey(section, key)) {
+      const TQKLINE& line = image_.lines()[number];
+      if (first && first->id <= number) return;
+      const Fit fit = fits(line, start);
+      if (fit == no) continue;
+      first = &line;
+      how = fit;
+      return;
+    }
+  };
+  for (uint32_t start = 0; start < n; ++start) {
+    matchKey(0, start);
+    if (const uint8_t key = GetWordKey(words_[start])) matchKey(key, start);
+  }
+  if (first) count(*first, how);
+  return first;
+}
+
+// --- Searches of whole sections ---
+
+bool TQXDICO::matchLine(const TQKLINE& line, const TBLOCKVECT& words, uint32_t start, TBLOCK reference,
+                        bool tipsOnly) {
+  return KeywordSearch(*this, words, reference, tipsOnly).match(line, start);
+}
+
+int TQXDICO::findKeywords(const TQKSECTION* section, const TBLOCKVECT& words, TBLOCK reference, uint32_t n,
+                          bool tipsOnly) {
+  int matches = 0;
+  for (const HSTUFF::Member& member : index().members(section))
+    matches += findKeywords(member.section, words, reference, n, tipsOnly);
+  if (!section || section->kind != kwKeywords) return matches;
+  clearMatchCount(section);
+  return KeywordSearch(*this, words, reference, tipsOnly)
+      .countMatches(section, n ? std::min(n, words.count()) : words.count());
+}
+
+const TQKLINE* TQXDICO::findFirstKeyword(const SectionName& name, const TBLOCKVECT& words, TBLOCK reference) {
+  const TQKSECTION* section = index().sectionByName(name);
+  clearMatchCount(section);
+  return KeywordSearch(*this, words, reference).firstMatch(section, words.count());
+}
+
+const TQKLINE* TQXDICO::beginByKeywords(const SectionName& name, const TBLOCKVECT& words, TBLOCK reference) {
+  const TQKSECTION* section = index().sectionByName(name);
+  clearMatchCount(section);
+  return KeywordSearch(*this, words, reference).firstMatch(section, std::min(words.count(), 1u));
+}
