@@ -10,20 +10,24 @@ using mailtime_t = int32_t;
 struct BLOCKDATE {
   TBLOCK dateText;
   mailtime_t utc = 0;
-  mailtime_t local = 0;  // the sender's clock read as if it were UTC
-  int32_t zone = 0;      // +0130 is 130
-  int32_t zoneSeconds = 0;
-  int32_t weekday = 0;  // 1 Sunday to 7; 0 none
-  bool invalid = false;
+  mailtime_t local = 0;     // the sender's clock read as if it were UTC
+  int32_t zone = 0;         // +0130 is 130
+  int32_t zoneSeconds = 0;  // 0 without a time of day
+  int32_t weekday = 0;      // 1 Sunday to 7; 0 none
+  bool invalid = false;     // something in the text is not understood or out of place
 
   void clear() { *this = BLOCKDATE{}; }
-  void parseFrom(TBLOCK text);  // folds the text's bytes
+  // Reads an English or French date. Writes the text: its accented letters become ASCII.
+  void parseFrom(TBLOCK text);
 };
 
-// Reads a date by a pattern ("%Y%m%d" like; see maildate.cpp) at the start of text.
+// Reads a date or time that text must begin with. The pattern has yyyy, yy, mm, mon (a name), dd, d, hh, h,
+// nn (minutes) and ss; every other byte stands for itself.
 bool DecodeDateBlock(const char* pattern, TBLOCK text, mailtime_t& out);
+// Reads a number of exactly n digits, and moves both behind it.
 bool ReadDateNumber(TBLOCK& pattern, TBLOCK& text, uint32_t n, int32_t& value);
 // Local year and month as "YYYYMM"; buffer of 7 bytes.
 char* tt2YYYYMM(const mailtime_t* time, char* buffer);
-// Seconds since 1970 of a UTC date; false when they don't fit.
+// Seconds since 1970 of a UTC date; days past the month's end go on into the next. False, out -1, when they
+// don't fit.
 bool utcTime(int year, int month, int day, int hour, int minute, int second, mailtime_t& out);

@@ -5,21 +5,27 @@
 #include "core/tblock.h"
 #include "regex/regexpool.h"
 
+// The words that begin the parts of a Received value. The semicolon begins the date.
+enum ReceivedKey { rkNone = -1, rkFrom, rkBy, rkVia, rkWith, rkId, rkFor, rkDate, rkThrough };
+ReceivedKey receivedKey(TBLOCK word);
+
 struct BLOCKRECEIVED {
   BLOCKRECEIVED() = default;
   BLOCKRECEIVED(TBLOCK text, const REGEXPOOL* pool) { parse(text, pool); }
   void parse(TBLOCK text, const REGEXPOOL* pool);
 
-  TBLOCK getFieldDomain(TBLOCK part) const;  // of the host named first in it
-  bool isSmtpComment() const;                // a server's remark, not a relay hop
+  // The registered domain of the host named first in a part; empty for addresses.
+  TBLOCK getFieldDomain(TBLOCK part) const;
+  bool isSmtpComment() const;  // a server's remark, not a relay hop
+  // Cuts off the next atom: a word, a special character, a comment or a quoted text.
+  static TBLOCK nextAtom(TBLOCK& rest);
 
   STR shape;  // written by RECEIVEDWARE
   TBLOCK source, fromPart, byPart, viaPart, withPart, idPart, forPart, datePart;
-  TBLOCK fromIp;
+  TBLOCK fromIp;             // the last address in fromPart
   bool leadingText = false;  // text other than a comment before the first keyword
-};
 
-// Reads the next atom of a Received value.
-TBLOCK nextReceivedAtom(TBLOCK& rest);
-// Keyword of an atom: 0 from, 1 by, 2 via, 3 with, 4 id, 5 for, 6 ";", 7 through; -1 none.
-int receivedKeyword(TBLOCK atom);
+ private:
+  void setBlockValue(ReceivedKey key, TBLOCK value);
+  void parseFromIp();
+};

@@ -1,4 +1,4 @@
-// RECEIVEDWARE: writes the shape of Received values: fixed tokens that rules recognise mail servers by.
+// RECEIVEDWARE: writes the shape of Received values: fixed words that rules recognise mail servers by.
 #pragma once
 
 #include <array>
@@ -10,12 +10,14 @@
 class RECEIVEDWARE {
  public:
   explicit RECEIVEDWARE(const REGEXPOOL* pool);
-  // Appends the shape of text; with `single` text is one word.
-  void getReceivedAdn(TBLOCK text, STR& out, bool single = false) const;
+  // Appends the shape of text to out, and returns out's text; with `single` text is one word.
+  TBLOCK getReceivedAdn(TBLOCK text, STR& out, bool single = false) const;
 
  private:
+  const char* commentStyle(TBLOCK comment, bool nested) const;
+
   std::array<REGEX, 5> styles_;  // comments of known servers
-  REGEX date_, address_;
+  REGEX date_;
 };
 
 // Whether an address belongs to a network that relays use among themselves.

@@ -10,6 +10,6 @@ struct _FILETIME {
   uint32_t high = 0;
 };
 
-mailtime_t win2posix_time(const _FILETIME& stamp);  // -1 when it doesn't fit
-int32_t win2posix_days(const _FILETIME& stamp);
+mailtime_t win2posix_time(const _FILETIME& stamp);        // -1 when it doesn't fit
+int32_t win2posix_days(const _FILETIME& stamp);           // since 1970; up to 430 seconds late
 uint32_t ModHoursAsMilliSeconds(const _FILETIME& stamp);  // position within the hour

@@ -1,0 +1,205 @@
+#include "mime/mailbox.h"
+
+#include <algorithm>
+
+#include "content/url.h"
+
+namespace {
+
+constexpr uint32_t kMaxWords = 100;
+
+TBLOCK localPart(const TMAILBOX& box) {
+  TBLOCK address = box.address;
+  return TBLOCK::BlockBeforeChar(address, '@');
+}
+
+bool isLower(TBLOCK b) {
+  return std::all_of(b.begin(), b.end(), [](uint8_t c) { return TBLOCK::LowerConvTable[c] == c; });
+}
+
+bool hasNoLower(TBLOCK b) {
+  return std::all_of(b.begin(), b.end(), [](uint8_t c) { return TBLOCK::UpperConvTable[c] == c; });
+}
+
+bool isCapitalised(TBLOCK b) {
+  return b.len > 1 && BitChars[b.front()] & bitUpperA && isLower(b.from(1));
+}
+
+TBLOCK withoutOuterCommas(TBLOCK b) {
+  const auto outer = [](uint8_t c) { return (BitChars[c] & (bitWhiteSpace | bitComma)) != 0; };
+  while (!b.empty() && outer(b.front())) b.advance(1);
+  while (!b.empty() && outer(b.back())) --b.len;
+  return b;
+}
+
+// The first mailbox of a text. A comma belongs to it until there is an address: "Doe, John <j@host>".
+TBLOCK firstMailbox(TBLOCK text) {
+  TBLOCK rest = text;
+  TBLOCK piece = TBLOCK::BlockBeforeUnquotedChar(rest, ',');
+  while (!rest.empty() && piece.find('@') < 0) {
+    rest = withoutOuterCommas(rest);
+    piece = TBLOCK::BlockBeforeUnquotedChar(rest, ',');
+  }
+  return TBLOCK::between(text.begin(), piece.end());
+}
+
+// Finds name and address in "name <address>", "address (name)" or one of both.
+void splitText(TMAILBOX& box) {
+  TBLOCK& text = box.text;
+  const bool comment = text.back() == ')';
+  size_t open = std::string_view::npos;
+  if (comment) {
+    open = text.view().rfind('(');
+  } else if (text.back() == '>') {
+    box.flags = TMAILBOX::angled;
+    open = text.view().rfind('<');
+    // Behind the address there may be more brackets.
+    text.len = static_cast<uint32_t>(text.view().find('>', open == text.view().npos ? 0 : open)) + 1;
+  }
+  if (open == std::string_view::npos) {
+    (IsMailAddress(text) ? box.address : box.name) = text;
+    return;
+  }
+  const TBLOCK before = text.first(static_cast<uint32_t>(open));
+  const TBLOCK inside = text.first(text.len - 1).from(before.len + 1);
+  box.name = comment ? inside : before;
+  const TBLOCK address = (comment ? before : inside).trimmed();
+  if (IsMailAddress(address))
+    box.address = address;
+  else if (box.name.empty())
+    box.name = address;
+}
+
+// How a word of the name may stand in the local part: at its start, and begun at its end.
+struct Overlap {
+  TBLOCK word;
+  uint64_t atStart;  // common bytes at the start of both
+  uint64_t atEnd;    // bytes of the word's start that end the local part
+};
+
+Overlap overlap(TBLOCK word, TBLOCK local, std::vector<uint32_t>& borders) {
+  const auto& fold = TBLOCK::LowerConvTable;
+  const uint32_t n = std::min(word.len, local.len);
+  const auto same = [&](uint8_t a, uint8_t b) { return fold[a] == fold[b]; };
+  const uint8_t* const differ = std::mismatch(word.begin(), word.begin() + n, local.begin(), same).first;
+
+  // Linear search (Knuth, Morris, Pratt) of the word's first n bytes in the last n of the local part.
+  borders.assign(n, 0);
+  for (uint32_t i = 1, k = 0; i < n; ++i) {
+    while (k && !same(word[i], word[k])) k = borders[k - 1];
+    borders[i] = k += same(word[i], word[k]);
+  }
+  uint32_t end = 0;
+  for (uint8_t c : local.from(local.len - n)) {
+    while (end && !same(c, word[end])) end = borders[end - 1];
+    end += same(c, word[end]);
+  }
+  return {word, static_cast<uint64_t>(differ - word.begin()), end};
+}
+
+int pairScheme(const Overlap& a, const Overlap& b, TBLOCK local) {
+  const uint64_t n = local.len;
+  const uint64_t ab = a.atStart + b.atEnd, ba = b.atStart + a.atEnd;
+  const auto fills = [n](uint64_t sum) { return sum > 3 && sum <= n && n <= sum + 1; };
+  if (fills(ab)) return 1;
+  if (fills(ba)) return 2;
+  if (b.atStart > 3 && b.atStart == b.word.len) return 3;
+  if (b.atStart > 4) return 4;
+  if (b.atEnd > 3 && b.atEnd == b.word.len) return 5;
+  if (n < 5 && a.atStart && b.atEnd && ab == n) return 6;
+  if (n < 5 && b.atStart && a.atEnd && ba == n) return 7;
+  const uint8_t initials[] = {a.word.front(), b.word.front(), b.word.back()};
+  if (n == 3 && b.word.len > 2 && TBLOCK::EqualFolded(local, {3, initials})) return 8;
+  return 0;
+}
+
+char wordShape(TBLOCK word) {
+  return isLower(word) ? 'l' : isCapitalised(word) ? 'c' : hasNoLower(word) ? 'u' : 'w';
+}
+
+}  // namespace
+
+const TMAILBOX& TMAILBOXVECT::get(uint32_t i) const {
+  static const TMAILBOX none;
+  return i < boxes_.size() ? boxes_[i] : none;
+}
+
+void TMAILBOXVECT::ins(const TMAILBOX& box, uint32_t i) {
+  boxes_.insert(boxes_.begin() + std::min(i, count()), box);
+}
+
+void TMAILBOXVECT::set(const TMAILBOX& box, uint32_t i) {
+  if (i < boxes_.size()) boxes_[i] = box;
+}
+
+void TMAILBOXVECT::del(uint32_t i) {
+  if (i < boxes_.size()) boxes_.erase(boxes_.begin() + i);
+}
+
+int32_t TMAILBOXVECT::pos(const TMAILBOX& box) const {
+  const auto found = std::find_if(begin(), end(), [&](const TMAILBOX& b) {
+    return b.address.ptr && box.address.ptr && TBLOCK::EqualFolded(b.address, box.address);
+  });
+  return found == end() ? -1 : static_cast<int32_t>(found - begin());
+}
+
+TMAILBOX ParseMailBox(TBLOCK text, const HSTUFF* dico) {
+  TMAILBOX box;
+  text = withoutOuterCommas(text);
+  if (text.empty()) return box;
+  box.text = firstMailbox(text);
+  if (box.text.empty()) return box;
+  splitText(box);
+  if (!box.address.empty()) {
+    box.host = box.address.from(static_cast<uint32_t>(box.address.view().rfind('@') + 1));
+    TBLOCK tld;
+    TBLOCKURL::HostToDomain(box.host, box.domain, tld, dico);
+  }
+  if (TBLOCK::BlockUnquote(box.name)) box.flags |= TMAILBOX::quotedName;
+  box.scheme = ParseRecipientScheme(box);
+  SetMailboxAdn(box);
+  return box;
+}
+
+int ParseRecipientScheme(const TMAILBOX& box) {
+  TBLOCK local = localPart(box);
+  if (TBLOCK::EqualFolded(box.name, local)) return 0;
+  while (!local.empty() && BitChars[local.back()] & (bitDot | bitDigit | bitDash)) --local.len;
+  if (local.len < 2 || box.name.empty() || TBLOCK::FindFolded(box.name, box.address) >= 0) return 0;
+
+  TBLOCKVECT words;
+  TBLOCK::GetBlockWordList(box.name, words, bitDash | bitWordSep, kMaxWords);
+  if (words.count() < 2) return 0;
+  std::vector<uint32_t> borders;
+  std::vector<Overlap> overlaps;
+  overlaps.reserve(words.count());
+  for (TBLOCK word : words) overlaps.push_back(overlap(word, local, borders));
+  for (auto a = overlaps.begin(); a != overlaps.end(); ++a)
+    for (auto b = a + 1; b != overlaps.end(); ++b)
+      if (const int scheme = pairScheme(*a, *b, local)) return scheme;
+  return 0;
+}
+
+void SetMailboxAdn(TMAILBOX& box) {
+  std::fill(std::begin(box.adn), std::end(box.adn), '\0');
+  uint32_t n = 0;
+  const auto add = [&](char letter) {
+    if (n < 30) box.adn[n++] = letter;
+  };
+  if (!box.name.empty()) {
+    const TBLOCK local = localPart(box);
+    if (box.flags & TMAILBOX::quotedName) add('q');
+    if (TBLOCK::IsBlockPrefixedByStr(box.name, "undisclosed-recipients:")) {
+      add('u');
+    } else if (box.scheme > 0) {
+      add('s');
+    } else if (TBLOCK::EqualFolded(box.name, local) && isCapitalised(box.name) && !isCapitalised(local)) {
+      add('f');
+    } else {
+      TBLOCKVECT words;
+      TBLOCK::GetBlockWordList(box.name, words, bitWhiteSpace, 30);
+      for (TBLOCK word : words) add(wordShape(word));
+    }
+  }
+  if (!box.address.empty()) add(box.flags & TMAILBOX::angled ? 'b' : 'e');
+}
