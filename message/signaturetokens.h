@@ -3,9 +3,11 @@
 
 #include "core/tblock.h"
 #include "dictionary/hstuff.h"
+#include "ostrel_export.h"
 
-// 0 none; 1 a marker text, 2 a length tag; with strict also 3 unknown trigrams, 4 digits, 5 mixed.
-int IsBlockSpamSignature(TBLOCK b, bool strict);
+// Judges a text by its last word that tells: 1 a marker text, 2 a length tag; with strict also 3 unknown
+// trigrams, 4 more than 15 digits, 5 letters between digits. 0 none.
+OSTREL_EXPORT int IsBlockSpamSignature(TBLOCK b, int strict);
 bool IsBlockRandomSignature(TBLOCK token);
-// Number of machine-made tokens; chars: their total length.
-int RandomStringCount(const HSTUFF* dico, TBLOCK text, int& chars);
+// Number of machine-made tokens; chars: their total length. None without a dictionary.
+OSTREL_EXPORT int RandomStringCount(const HSTUFF* dico, TBLOCK text, int& chars);
