@@ -13,7 +13,8 @@ bool isWordSep(uint8_t c) {
 }
 
 bool containsAny(TBLOCK b, std::initializer_list<const char*> texts) {
-  return std::any_of(texts.begin(), texts.end(), [&](const char* s) { return TBLOCK::BlockContainsStr(b, s); });
+  return std::any_of(texts.begin(), texts.end(),
+                     [&](const char* s) { return TBLOCK::BlockContainsStr(b, s); });
 }
 
 auto count(TBLOCK b, char c) {
@@ -47,8 +48,8 @@ bool mixesDigits(TBLOCK word) {
 }  // namespace
 
 int IsBlockSpamSignature(TBLOCK b, int strict) {
-  if (b.empty() || containsAny(b, {"mailto:", "www.", "\\\\", "//"}) || TBLOCK::IsBlockPrefixedByStr(b, "--") ||
-      count(b, '\\') > 3 || count(b, '/') > 3 || b.any(bitAccent))
+  if (b.empty() || containsAny(b, {"mailto:", "www.", "\\\\", "//"}) ||
+      TBLOCK::IsBlockPrefixedByStr(b, "--") || count(b, '\\') > 3 || count(b, '/') > 3 || b.any(bitAccent))
     return 0;
   for (const uint8_t* end = b.end(); end != b.begin();) {
     if (isWordSep(end[-1])) {
