@@ -4,7 +4,7 @@ void THTMLCONTEXT::clear() {
   static_cast<HtmlFindings&>(*this) = {};
   textBuffer.empty();
   items.clear();
-  tagStack.assign(1, TAGSTATE{});
+  tagStack.clear();
   tableTags.clear();
   badTags.clear();
   tagPattern.clear();

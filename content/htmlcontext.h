@@ -10,7 +10,9 @@
 
 #include "content/htmllexer.h"
 #include "content/linklist.h"
+#include "content/namelist.h"
 #include "content/stylesheet.h"
+#include "content/tagstack.h"
 #include "content/url.h"
 #include "core/block.h"
 #include "core/charset.h"
@@ -63,13 +65,6 @@ enum HtmlMeta : uint32_t {
   hmCount
 };
 
-struct TAGSTATE {
-  THTMLTAG tag = htUnknown;
-  int32_t color = 0;
-  int32_t bgColor = 0xFFFFFF;
-  int16_t fontSize = 16;
-};
-
 // The tags of a body as a text of codes, up to `limit` characters.
 struct TAGPATTERN {
   explicit TAGPATTERN(uint32_t maxLength) : limit(maxLength) {}
@@ -109,8 +104,15 @@ struct HtmlFindings {
   TQXDICO* dico = nullptr;
   int32_t textColor = 0, linkColor = 0x0000FF;
   int32_t color = -1, bgColor = 0xFFFFFF;
-  int16_t fontSize = 16, textFontSize = 16;
+  int16_t fontSize = 16, textFontSize = 16;  // the latter of the last visible text
+
+  ComparableUrl comparableHref;  // `href`
+  uint32_t resolvedBytes = 0;    // in `resolvedUrls`
+  uint32_t microdataRuns = 0;
 };
+
+// What a tag's own attributes may change; style sheets and its style always count.
+enum TagLook : uint32_t { tlColor = 1, tlBackground = 2, tlSize = 4 };
 
 struct THTMLCONTEXT : HtmlFindings {
   THTMLCONTEXT() { clear(); }
@@ -119,15 +121,9 @@ struct THTMLCONTEXT : HtmlFindings {
   void clear();
   void setFlag(uint32_t mask, bool on) { flags = on ? flags | mask : flags & ~mask; }
 
-  // Reads a STYLE element, from its open tag on; writes its text.
-  void parseStyle(TBLOCK element);
-  void parseStyleBlock(TBLOCK selectors, TBLOCK declarations);
-  // Overwrites the values that style sheets set for a tag.
-  void getStyleValues(const THITEM& tag, int32_t& tagColor, int32_t& tagBgColor, int16_t& tagFontSize);
-
   BLOCK textBuffer;  // of `text`
   std::vector<THITEM> items;
-  std::vector<TAGSTATE> tagStack;   // never empty
+  TagStack tagStack;
   std::vector<THTMLTAG> tableTags;  // open table elements, at most 2,048
 
   HASHCOUNT badTags;  // tags that don't exist
@@ -150,10 +146,76 @@ struct THTMLCONTEXT : HtmlFindings {
 
   TSTYLEITEMVECT styles;
   STR styleText;
-  STR emailMarkup;  // as JSON
+  STR emailMarkup;     // as JSON
+  STR patternSegment;  // work text
+
+  // What follows are the steps of QxHtmlParse, by the file that has them.
+
+  // --- htmlparse.cpp: the walk over a body ---
+  void readItems(TBLOCK html, const TCharset* given);
+  void doItem();
+  void endParsing();
+
+  // --- htmltext.cpp: visible and hidden text ---
+  bool appendText(TBLOCK more);  // false, nothing done, when it doesn't fit
+  void doSpaceAndLine();         // writes the separator that tags have left owed
+  void doText(const THITEM& item);
+  void addInvisible(TBLOCK hidden);
+  void clearInvisible();
+
+  // --- tagactions.cpp: what each tag does ---
+  void openTag(const THITEM& tag);
+  void closeTag(const THITEM& tag);
+
+  // --- taglook.cpp: colours, font sizes and tables ---
+  void pushTag(const THITEM& tag, uint32_t attributes = 0);  // of TagLook
+  void popTag(THTMLTAG tag);
+  void pushTableItem(const THITEM& tag);
+  void popTableItem(const THITEM& tag);
+  void popTableUntil(int level);
+  void popTableTag();
+
+  // --- stylesheet.cpp ---
+  void parseStyle(TBLOCK element);  // a STYLE element, from its open tag on; writes its text
+  void parseStyleBlock(TBLOCK selectors, TBLOCK declarations);
+  // Overwrites the values that style sheets set for a tag.
+  void getStyleValues(const THITEM& tag, int32_t& tagColor, int32_t& tagBgColor, int16_t& tagFontSize);
+
+  // --- htmllinks.cpp: links and anchors ---
+  TBLOCK baseUrl(TBLOCK url);  // made absolute against BASE
+  TBLOCK parseUrl(TBLOCK tag, const char* attribute);
+  // Whether an attribute with another web address than `url` stands before `value`, the text that gave it.
+  // Those named in `allowed` may.
+  static bool detectHideUrl(TBLOCK tag, NameList allowed, TBLOCK url, TBLOCK value);
+  TLINKITEM* addUrl(TBLOCK url, TBLOCK label, bool restartRun);
+  void openAnchor(TBLOCK url);
+  void closeAnchor();
+  void addTextLink();
+
+  // --- htmltextlinks.cpp: web addresses in the visible text ---
+  void addItemLinks(TBLOCK shown);
+  void addHiddenLinks();
+
+  // --- htmlimages.cpp ---
+  void doImage(const THITEM& tag);
+  TBLOCK parseImg(TBLOCK tag, TBLOCK source);
+  void parseBackgroundImg(const THITEM& tag);
+
+  // --- htmlmeta.cpp ---
+  void parseMeta(TBLOCK tag);
+
+  // --- tagpatterns.cpp: the shape of a body ---
+  void addTag(const THITEM& tag);
+  void addPattern(const THITEM& item);
+  void addTagParams(const THITEM& tag);
+  void addTagParamValue(STR& prefix, TBLOCK name, TBLOCK value);
+
+  // --- emailmarkup.cpp: structured data ---
+  void parseEmailMarkup(const THITEM& start);  // one of `items`
 };
 
 // Interprets a body in the internal form, in a buffer that is rewritten and must last as long as the context
-// is read. Returns the length of the visible text. Without a named charset that of META elements is used.
+// is read; clear() the context before. Returns the length of the visible text. Without a named charset that
+// of META elements is used. The dictionary may not be null.
 OSTREL_EXPORT uint32_t QxHtmlParse(TBLOCK html, THTMLCONTEXT& context, TQXDICO* dico,
                                    const TCharset* charset);

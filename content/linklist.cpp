@@ -79,11 +79,20 @@ TLINKITEM* TLINKVECT::add(TBLOCK& url, TBLOCK text, STRVECT* subs, uint32_t dept
   return added;
 }
 
-void TLINKVECT::del(uint32_t i) {
-  if (i >= links_.size()) return;
-  const TLINKITEM* const item = links_[i];
+void TLINKVECT::markDeleted(uint32_t i) {
+  TLINKITEM* const item = links_[i];
   const auto [first, last] = byUrl_.equal_range(item->urlHash);
   byUrl_.erase(std::find_if(first, last, [&](const auto& entry) { return entry.second == item; }));
+  item->count = 0;
+}
+
+void TLINKVECT::delMarked() {
+  std::erase_if(links_, [](const TLINKITEM* item) { return !item->count; });
+}
+
+void TLINKVECT::del(uint32_t i) {
+  if (i >= links_.size()) return;
+  markDeleted(i);
   links_.erase(links_.begin() + i);
 }
 

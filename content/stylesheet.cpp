@@ -6,6 +6,7 @@
 #include "content/htmlcontext.h"
 #include "content/htmlstyle.h"
 #include "content/tagparams.h"
+#include "core/runs.h"
 
 namespace {
 
@@ -20,23 +21,17 @@ bool beginsPart(uint8_t c) {
   return c == '.' || c == '#';
 }
 
-// Cuts a text before the first byte that fits; false without one.
+// Removes the rest of a text from the first byte that fits on; false without one.
 template <class Fits>
-bool cutBefore(TBLOCK& text, Fits fits) {
-  const uint8_t* stop = std::find_if(text.begin(), text.end(), fits);
-  const bool found = stop != text.end();
-  text = text.first(static_cast<uint32_t>(stop - text.begin())).trimmed();
-  return found;
+bool dropFrom(TBLOCK& text, Fits fits) {
+  TBLOCK rest = text;
+  text = cutBefore(rest, fits).trimmed();
+  return !rest.empty();
 }
 
 int32_t countWords(TBLOCK text) {
   int32_t count = 0;
-  bool inWord = false;
-  for (uint8_t c : text) {
-    const bool isWord = !(BitChars[c] & bitWordSep);
-    count += isWord && !inWord;
-    inWord = isWord;
-  }
+  while (!nextWord(text, bitWordSep).empty()) ++count;
   return count;
 }
 
@@ -62,8 +57,8 @@ Split splitAt(TBLOCK text, std::string_view mark) {
 
 TSTYLEITEM::TSTYLEITEM(TBLOCK selector) {
   selector = selector.trimmed();
-  if (cutBefore(selector, isCombinator)) flags |= ssfMulti;
-  if (cutBefore(selector, [](uint8_t c) { return c == ':'; })) flags |= ssfPseudo;
+  if (dropFrom(selector, isCombinator)) flags |= ssfMulti;
+  if (dropFrom(selector, [](uint8_t c) { return c == ':'; })) flags |= ssfPseudo;
   while (!selector.empty()) {
     const uint8_t* next = std::find_if(selector.begin() + 1, selector.end(), beginsPart);
     const TBLOCK part = selector.first(static_cast<uint32_t>(next - selector.begin()));

@@ -2,7 +2,6 @@
 #include "content/url.h"
 
 #include <algorithm>
-#include <bit>
 #include <functional>
 
 #include "core/runs.h"
@@ -26,15 +25,6 @@ bool isQueryStart(uint8_t c) {
 TBLOCK afterLast(TBLOCK text, std::string_view marks) {
   const size_t last = text.view().find_last_of(marks);
   return last == std::string_view::npos ? text : text.from(static_cast<uint32_t>(last + 1));
-}
-
-// What CompareUrl compares of a URL, and its scheme.
-uint32_t comparablePart(TBLOCK& url) {
-  if (TBLOCK::IsBlockPrefixedByStr(url, "blocked::")) url.advance(9);
-  const uint32_t protocol = TBLOCKURL::ParseBlockUrlProtocol(url);
-  while (url.len > 1 && BitChars[url.back()] & bitUrlAllowed) --url.len;
-  if (TBLOCK::IsBlockPrefixedByStr(url, "www.")) url.advance(4);
-  return protocol;
 }
 
 }  // namespace
@@ -103,10 +93,20 @@ void TBLOCKURL::parseUrl(TBLOCK text, const HSTUFF* dico) {
   HostToDomain(host, domain, tld, dico);
 }
 
+ComparableUrl::ComparableUrl(TBLOCK url) : text(url) {
+  if (TBLOCK::IsBlockPrefixedByStr(text, "blocked::")) text.advance(9);
+  protocol = TBLOCKURL::ParseBlockUrlProtocol(text);
+  while (text.len > 1 && BitChars[text.back()] & bitUrlAllowed) --text.len;
+  if (TBLOCK::IsBlockPrefixedByStr(text, "www.")) text.advance(4);
+}
+
+bool ComparableUrl::beginsWith(const ComparableUrl& b) const {
+  if (protocol != b.protocol && protocol != upNone && b.protocol != upNone) return false;
+  return !b.text.empty() && b.text.len <= text.len && TBLOCK::EqualFolded(text.first(b.text.len), b.text);
+}
+
 bool TBLOCKURL::CompareUrl(TBLOCK a, TBLOCK b) {
-  const uint32_t schemes = comparablePart(a) | comparablePart(b);
-  if (!(schemes & upNone) && !std::has_single_bit(schemes)) return false;
-  return !b.empty() && b.len <= a.len && TBLOCK::EqualFolded(a.first(b.len), b);
+  return ComparableUrl(a).beginsWith(ComparableUrl(b));
 }
 
 TBLOCK TBLOCKURL::hostName() const {

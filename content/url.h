@@ -54,6 +54,16 @@ struct TBLOCKURL {
   static bool CheckUnsub(TBLOCK url, TBLOCK before, TBLOCK& found, TQXDICO& dico, TBLOCKVECT& words);
 };
 
+// A URL as CompareUrl sees it. Whoever compares one URL with many makes it once.
+struct ComparableUrl {
+  ComparableUrl() = default;
+  explicit ComparableUrl(TBLOCK url);
+  bool beginsWith(const ComparableUrl& b) const;
+
+  uint32_t protocol = upNone;
+  TBLOCK text;  // without scheme, "www." and the punctuation at its end
+};
+
 // Whether a URL names a host of its own: it has a known scheme or begins with "www.".
 inline bool IsAbsoluteUrl(TBLOCK url) {
   return TBLOCKURL::ParseBlockUrlProtocol(url) != upNone || TBLOCK::IsBlockPrefixedByStr(url, "www.");

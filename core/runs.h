@@ -14,6 +14,13 @@ TBLOCK cutBefore(TBLOCK& text, Test stop) {
   return before;
 }
 
+// Cuts off the next word, a run of bytes that are in none of these classes of BitChars; empty when there is
+// none.
+inline TBLOCK nextWord(TBLOCK& text, uint32_t separators) {
+  cutBefore(text, [=](uint8_t c) { return !(BitChars[c] & separators); });
+  return cutBefore(text, [=](uint8_t c) { return (BitChars[c] & separators) != 0; });
+}
+
 // The two below serve cursors that ask again and again on their way through a text: asked in rising order
 // they read each byte once, however hostile the text.
 

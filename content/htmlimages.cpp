@@ -1,0 +1,113 @@
+// Images and background images.
+#include <algorithm>
+
+#include "content/htmlcontext.h"
+#include "content/tagparams.h"
+
+namespace {
+
+constexpr uint32_t kMaxCandidates = 256;  // URLs read from one srcset
+constexpr uint32_t kMaxSizes = 32;
+constexpr char kCid[] = "cid:";
+constexpr uint32_t kCidLength = 4;
+
+// Attributes that may well hold another address than the image.
+constexpr std::string_view kImageNames[] = {"src",  "dynsrc", "longdesc", "lowsrc",  "alt",
+                                            "name", "title",  "id",       "onclick", "onmouse*"};
+
+// A candidate of a srcset without its descriptor, as in "big.png 480w".
+TBLOCK candidateUrl(TBLOCK candidate) {
+  uint32_t start = candidate.len;
+  while (start && !(BitChars[candidate[start - 1]] & bitWhiteSpace)) --start;
+  const TBLOCK descriptor = candidate.from(start);
+  if (!start || descriptor.len < 2 || !descriptor.first(descriptor.len - 1).all(bitDigit)) return candidate;
+  const uint8_t unit = TBLOCK::AsciiLowerTable[descriptor.back()];
+  return unit == 'w' || unit == 'x' ? candidate.first(start - 1) : candidate;
+}
+
+// Keeps the strings distinct, whatever their case, and in order.
+void insertSorted(STRVECT& strings, STR added) {
+  const auto upper = [](char c) { return c >= 'a' && c <= 'z' ? c - 'a' + 'A' : static_cast<uint8_t>(c); };
+  const auto isLess = [&](const STR& a, const STR& b) {
+    return std::ranges::lexicographical_compare(a, b, {}, upper, upper);
+  };
+  uint32_t place = 0;
+  while (place < strings.count() && isLess(strings[place], added)) ++place;
+  if (place < strings.count() && !isLess(added, strings[place])) return;
+  strings.append(std::move(added));
+  for (uint32_t i = strings.count() - 1; i > place; --i) std::swap(strings[i], strings[i - 1]);
+}
+
+}  // namespace
+
+void THTMLCONTEXT::doImage(const THITEM& tag) {
+  TBLOCK width, height, alt, value;
+  GetTagParamValue(tag.text, "height", height);
+  GetTagParamValue(tag.text, "width", width);
+  const bool inAnchor = flags & hcfAnchor;
+  const bool isMap = TBLOCK::BlockContainsStr(tag.text, "usemap");
+  if (inAnchor) setFlag(hcfEmptyLink, false);
+  ++imageCount;
+  linkedImageCount += inAnchor + isMap;
+  mapImageCount += isMap;
+  if (!(flags & hcfNotEmpty)) {
+    imageBeforeText = true;
+    if (inAnchor || isMap) linkedImageBeforeText = true;
+    const auto toInt = [](TBLOCK size) { return size.empty() ? 0 : TBLOCK::BlockToInt(size, -1); };
+    leadImageHeight = std::max(leadImageHeight, toInt(height));
+    leadImageWidth = std::max(leadImageWidth, toInt(width));
+  }
+  lateImageCount += (flags & hcfBodyClosed) != 0;
+  tableImageCount += tableDepth > 0;
+  if (GetTagParamValue(tag.text, "alt", alt)) titles.append(alt);
+
+  if (GetTagParamValue(tag.text, "srcset", value))
+    for (uint32_t i = 0; i < kMaxCandidates && !value.empty(); ++i) {
+      const TBLOCK candidate = TBLOCK::BlockBeforeChar(value, ',', true);
+      if (!candidate.empty()) images.add(parseImg(tag.text, candidateUrl(candidate)), href, alt);
+    }
+  if (GetTagParamValue(tag.text, "src", value)) {
+    const TBLOCK image = parseImg(tag.text, value);
+    images.add(image, href, alt);
+    doSpaceAndLine();
+    const bool isCid = TBLOCK::IsBlockPrefixedByStr(image, kCid);
+    cidImageCount += isCid;
+    appendText(toBlock(isCid ? "!%CID%!" : "!%IMG%!"));
+    if (inAnchor && !image.empty()) {
+      anchorImage = anchorImageUrl = image;
+      if (textRun.empty()) anchorText = {0, text.end()};
+    }
+  }
+  if (!width.empty() && !height.empty() && imageSizes.count() < kMaxSizes) {
+    STR size;
+    TBLOCK::AppendBlockToStr(width, size);
+    size += 'x';
+    TBLOCK::AppendBlockToStr(height, size);
+    insertSorted(imageSizes, std::move(size));
+  }
+  GetTagParamValue(tag.text, "dynsrc", value);
+  popupCount += TBLOCK::FindFolded(value, toBlock("window.open")) > 0;
+}
+
+TBLOCK THTMLCONTEXT::parseImg(TBLOCK tag, TBLOCK source) {
+  const TBLOCK value = source;
+  if (TBLOCK::IsBlockPrefixedByStr(source, "image/") || TBLOCK::IsBlockPrefixedByStr(source, "data:image/"))
+    source = TBLOCK::BlockBeforeChar(source, ',');
+  const TBLOCK url = baseUrl(DecodeUrl(source, urlDecodeCount, false));
+  if (detectHideUrl(tag, kImageNames, url, value)) setFlag(hcfHideImgUrl, true);
+  return url;
+}
+
+void THTMLCONTEXT::parseBackgroundImg(const THITEM& tag) {
+  TBLOCK value;
+  if (!GetTagParamValue(tag.text, "background", value)) return;
+  const bool isBody = tag.tag == htBody;
+  if (isBody) setFlag(hcfBodyBackground, true);
+  if (!TBLOCK::IsBlockPrefixedByStr(value, kCid)) return;
+  value.advance(kCidLength);
+  if (isBody) {
+    setFlag(hcfBodyEmbedBackground, true);
+    bodyBackgroundCid = value;
+  }
+  backgroundImages.append(baseUrl(value));
+}

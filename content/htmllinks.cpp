@@ -1,0 +1,132 @@
+// Links and anchors: their addresses, the text in them and the text before them.
+#include "content/htmlcontext.h"
+#include "content/tagparams.h"
+#include "core/runs.h"
+#include "core/words.h"
+
+namespace {
+
+constexpr char kHttp[] = "http://";
+constexpr uint32_t kMaxResolved = 8u << 20;  // bytes of URLs made absolute in one body
+constexpr size_t kMaxOrphanText = 100;
+
+// Attributes that may well hold another address than the link.
+constexpr std::string_view kLinkNames[] = {"href",    "data-href", "data-mce-href", "datafld",
+                                           "onclick", "onmouse*",  "urn",           "title",
+                                           "action",  "style",     "xmlns"};
+
+bool holdsTwice(TBLOCK text, TBLOCK part) {
+  const int64_t first = TBLOCK::FindFolded(text, part);
+  return first >= 0 && TBLOCK::FindFolded(text.from(static_cast<uint32_t>(first) + part.len), part) >= 0;
+}
+
+}  // namespace
+
+TBLOCK THTMLCONTEXT::baseUrl(TBLOCK url) {
+  if (base.url.empty()) return url;
+  TBLOCK rest = url;
+  if (TBLOCKURL::ParseBlockUrlProtocol(rest) != upNone) return url;
+  if (url.empty()) return base.url;
+
+  const uint8_t* end = base.file.ptr;
+  if (url.front() == '#')
+    end = base.url.end();
+  else if (url.view().starts_with("//"))
+    end = base.host.ptr;
+  else if (url.front() == '/' || base.path.empty())
+    end = base.port.empty() ? base.host.end() : base.port.end();
+  const TBLOCK prefix = end ? TBLOCK::between(base.url.ptr, end) : TBLOCK{};
+  if (prefix.len > kMaxResolved - resolvedBytes) return url;
+  cutBefore(url, [](uint8_t c) { return c != '/'; });
+
+  STR resolved;
+  TBLOCK::AppendBlockToStr(prefix, resolved);
+  if (!resolved.ends_with('/')) resolved += '/';
+  TBLOCK::AppendBlockToStr(url, resolved);
+  resolvedBytes += prefix.len;
+  return resolvedUrls.append(std::move(resolved)).block();
+}
+
+TBLOCK THTMLCONTEXT::parseUrl(TBLOCK tag, const char* attribute) {
+  TBLOCK value;
+  if (!GetTagParamValue(tag, attribute, value)) return {};
+  const TBLOCK url = baseUrl(DecodeUrl(value, urlDecodeCount, false));
+  if (url.empty() || url.front() == '#') return {};
+  if (detectHideUrl(tag, kLinkNames, url, value)) setFlag(hcfHideHrefUrl, true);
+  return url;
+}
+
+bool THTMLCONTEXT::detectHideUrl(TBLOCK tag, NameList allowed, TBLOCK url, TBLOCK value) {
+  const TBLOCK http = toBlock(kHttp);
+  if (!holdsTwice(tag, http)) return false;
+  TBLOCK name, other;
+  for (bool more = GetFirstTagParam(tag, name, other); more && other.ptr < value.ptr;
+       more = GetNextTagParam(tag, name, other, false))
+    if (TBLOCK::FindFolded(other, http) >= 0 && !TBLOCK::EqualFolded(other, url) && !isListed(name, allowed))
+      return true;
+  return false;
+}
+
+TLINKITEM* THTMLCONTEXT::addUrl(TBLOCK url, TBLOCK label, bool restartRun) {
+  TBLOCK before = textRun, announcing;
+  if (url.ptr > before.begin() && url.ptr < before.end()) before = TBLOCK::between(before.ptr, url.ptr);
+  url = url.trimmed();
+  if (TBLOCKURL::CheckUnsub(url, before, announcing, *dico, unsubWords)) {
+    STR unsub;
+    TBLOCK::AppendBlockToStr(url, unsub);
+    for (char& c : unsub) c = static_cast<char>(TBLOCK::AlphaConvTable[static_cast<uint8_t>(c)]);
+    unsubUrls.append(std::move(unsub));
+    if (!announcing.empty()) unsubTexts.append(announcing);
+  }
+  if (restartRun) textRun = {0, text.end()};
+  return links.add(url, label, &nestedUrls);
+}
+
+void THTMLCONTEXT::openAnchor(TBLOCK url) {
+  closeAnchor();
+  href = url;
+  comparableHref = ComparableUrl(url);
+  anchorImageUrl = {};
+  anchorText = {0, text.end()};
+  anchorRun = textRun;
+  setFlag(hcfAnchor | hcfEmptyLink, true);
+  ++linkCount;
+}
+
+void THTMLCONTEXT::closeAnchor() {
+  if (!(flags & hcfAnchor)) return;
+  anchorText = TBLOCK::between(anchorText.ptr, text.end()).trimmed();
+  addTextLink();
+  if (flags & hcfEmptyLink) ++emptyLinkCount;
+  TLINKITEM* const link = addUrl(href, anchorText, true);
+  if (link->before.empty()) link->before = anchorRun;
+  setFlag(hcfAnchor, false);
+  href = anchorText = anchorImageUrl = anchorRun = {};
+}
+
+// Collects the words of an anchor's text. Letters that stand alone are gathered, as in "F R E E".
+void THTMLCONTEXT::addTextLink() {
+  if (anchorText.empty() || TBLOCK::IsBlockPrefixedByStr(anchorText, kHttp) ||
+      TBLOCK::BlockContainsStr(anchorText, "www.") || IsMailAddress(anchorText))
+    return;
+  linkExclamationCount += static_cast<uint32_t>(std::ranges::count(anchorText, '!'));
+
+  std::string letters;
+  const auto setOrphan = [&] {
+    if (letters.empty() || orphanText.size() + letters.size() > kMaxOrphanText) return;
+    orphanText.reserve(kMaxOrphanText);  // the views must last
+    orphanText += letters;
+    orphanTexts.append(toBlock(orphanText).from(static_cast<uint32_t>(orphanText.size() - letters.size())));
+    letters.clear();
+  };
+  TBLOCK rest = anchorText;
+  for (TBLOCK word; !(word = nextWord(rest, bitWordSep)).empty();) {
+    if (word.len > 1) {
+      setOrphan();
+      orphanTexts.append(word);
+    } else if (BitChars[word.front()] & bitAlpha) {
+      letters += static_cast<char>(word.front());
+    }
+  }
+  setOrphan();
+}

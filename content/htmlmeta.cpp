@@ -1,0 +1,41 @@
+// META elements.
+#include "content/htmlcontext.h"
+#include "content/tagparams.h"
+
+namespace {
+
+// In the order of HtmlMeta.
+constexpr const char* HtmlMetaTokens[hmCount] = {
+    "Title",         "Publisher", "Keywords",  "Reply-to",  "Category", "Robots",       "Description",
+    "Revisit-after", "Author",    "Copyright", "Generator", "Abstract", "IdentifierUrl"};
+
+// The value behind `name` and "=" in a text, up to a blank outside double quotes; false when there is none.
+bool findParameter(TBLOCK content, std::string_view name, TBLOCK& value) {
+  const int64_t at = TBLOCK::FindFolded(content, toBlock(name));
+  if (at < 0) return false;
+  value = content.from(static_cast<uint32_t>(at + name.size())).leftTrimmed();
+  if (value.len < 2 || value.front() != '=') return false;
+  value.advance(1);
+  const int64_t end = value.findUnquoted(' ');
+  if (end >= 0) value.len = static_cast<uint32_t>(end);
+  value = value.trimmed().unquoted();
+  return true;
+}
+
+}  // namespace
+
+void THTMLCONTEXT::parseMeta(TBLOCK tag) {
+  TBLOCK kind, content, value;
+  const bool hasContent = GetTagParamValue(tag, "content", content);
+  if (GetTagParamValue(tag, "http-equiv", kind)) {
+    if (TBLOCK::BlockCompareStr(kind, "content-type") && findParameter(content, "charset", value)) {
+      charset.clear();
+      charset.setName(value);
+    } else if (TBLOCK::BlockCompareStr(kind, "refresh") && findParameter(content, "url", value)) {
+      links.add(value, toBlock("HttpRefresh"), &nestedUrls);
+    }
+  } else if (hasContent && GetTagParamValue(tag, "name", kind)) {
+    for (uint32_t i = 0; i < hmCount; ++i)
+      if (TBLOCK::BlockCompareStr(kind, HtmlMetaTokens[i])) metaValues[i] = content;
+  }
+}

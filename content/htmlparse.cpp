@@ -1,0 +1,120 @@
+// QxHtmlParse: cuts a body into items, then interprets them in order.
+#include <algorithm>
+
+#include "content/htmlcontext.h"
+#include "content/tagparams.h"
+
+namespace {
+
+constexpr uint32_t kLongestRule = 6;  // what an HR writes: four dashes and a line end
+
+// "<!-- text -->" without its marks.
+TBLOCK commentText(TBLOCK comment) {
+  TBLOCK::BlockTrimChars(comment, "<>");
+  comment.advance(1);
+  TBLOCK::BlockTrimChars(comment, "-");
+  return comment;
+}
+
+// What stands between the tags of an element.
+TBLOCK elementText(TBLOCK element) {
+  const int64_t open = element.find('>');
+  if (open < 0) return {};
+  element.advance(static_cast<uint32_t>(open) + 1);
+  const size_t close = element.view().rfind('<');
+  return close == std::string_view::npos ? TBLOCK{} : element.first(static_cast<uint32_t>(close));
+}
+
+}  // namespace
+
+uint32_t QxHtmlParse(TBLOCK html, THTMLCONTEXT& context, TQXDICO* dico, const TCharset* charset) {
+  context.dico = dico;
+  context.links.dico = context.images.dico = &dico->index();
+  context.readItems(html, charset);
+  context.doItem();
+  context.endParsing();
+  context.addHiddenLinks();
+  return context.text.len;
+}
+
+void THTMLCONTEXT::readItems(TBLOCK html, const TCharset* given) {
+  // The text of a message with a charset was converted with the message.
+  TCharset none;
+  TCharset& decoding = given && !given->name.empty() ? none : charset;
+  HtmlCursor cursor(html);
+  THITEM item;
+  for (bool more = GetFirstHtmlItem(cursor, item); more; more = GetNextHtmlItem(cursor, item)) {
+    const bool isOpen = item.kind == hikOpen;
+    if (item.kind == hikText)
+      DecodeText(item, decoding, flags & hcfPreformatted);
+    else if (item.kind == hikStyle ||
+             (isOpen && (item.tag == htA || item.tag == htDiv || item.tag == htImg || item.tag == htImage)))
+      DecodeTag(item, decoding, false);
+    else if (isOpen && item.tag == htMeta)
+      parseMeta(item.text);
+    items.push_back(item);
+    // No tag but HR writes more than its own length.
+    textLimit += isOpen && item.tag == htHr ? std::max(item.text.len, kLongestRule) : item.text.len;
+  }
+  items.push_back(item);  // the end
+
+  // Reserved at once, so that views into the text last.
+  textBuffer.empty();
+  if (textBuffer.capacity() < textLimit && !textBuffer.addSpace(textLimit - textBuffer.capacity()))
+    textLimit = 0;
+  text = {0, textBuffer.data()};
+}
+
+void THTMLCONTEXT::doItem() {
+  for (const THITEM& item : items) {
+    TBLOCK value;
+    switch (item.kind) {
+      case hikText:
+        if (flags & hcfVoidText) continue;
+        doText(item);
+        break;
+      case hikOpen:
+        openTag(item);
+        break;
+      case hikClose:
+        closeTag(item);
+        break;
+      case hikComment:
+        if (flags & hcfBodyOpened || !(flags & hcfHtmlOpened)) {
+          const TBLOCK comment = commentText(item.text);
+          if (!TBLOCK::BlockContainsStr(comment, "[if ") && !TBLOCK::BlockContainsStr(comment, "<xml>"))
+            comments.append(comment);
+        }
+        break;
+      case hikTitle:
+        title = elementText(item.text);
+        break;
+      case hikScript:
+        if (GetTagParamValue(item.text, "language", value) &&
+            TBLOCK::IsBlockPrefixedByStr(value, "jscript.encode"))
+          setFlag(hcfEncodedScript, true);
+        else if (GetTagParamValue(item.text, "type", value) &&
+                 TBLOCK::BlockCompareStr(value, "application/ld+json"))
+          parseEmailMarkup(item);
+        break;
+      case hikStyle:
+        parseStyle(item.text);
+        break;
+    }
+
+    addPattern(item);
+    const uint32_t layout = item.kind == hikOpen ? TagInfos[item.tag].flags : 0;
+    if (layout & tiNewLine) {
+      appendText(crlfBlock);
+      setFlag(hcfPendingSpace | hcfPendingLine, false);
+    }
+    if (layout & tiLineBreak) setFlag(hcfPendingLine, true);
+    if (layout & tiSpace) setFlag(hcfPendingSpace, true);
+    if (layout & (tiNewLine | tiLineBreak | tiSpace)) setFlag(hcfWord, false);
+  }
+}
+
+void THTMLCONTEXT::endParsing() {
+  closeAnchor();
+  for (TBLOCK rest = text; !rest.empty();) lineCount += !TBLOCK::NextHeaderLine(rest).all(bitWhiteSpace);
+}

@@ -1,0 +1,89 @@
+// The visible text of a body, and text that is there but can't be seen.
+#include <algorithm>
+
+#include "content/htmlcontext.h"
+#include "core/byteset.h"
+#include "core/runs.h"
+
+using namespace std::literals;
+
+namespace {
+
+constexpr int16_t kTinyFont = 4;           // text up to this size is tiny
+constexpr int16_t kUselessFont = 6;        // up to this size it is useless right after a word,
+constexpr int16_t kUselessLetterFont = 9;  // a single character already up to this one,
+constexpr int16_t kWordFont = 13;          // when the word is set larger than this
+constexpr int16_t kSmallFont = 10;
+
+// Stand for letters that the internal form can't hold.
+constexpr ByteSet kMarkers("?\x81\x8D\x8F\x90\x9D"sv);
+
+uint32_t countLetters(TBLOCK text) {
+  return static_cast<uint32_t>(
+      std::ranges::count_if(text, [](uint8_t c) { return (BitChars[c] & bitAlpha) != 0; }));
+}
+
+}  // namespace
+
+bool THTMLCONTEXT::appendText(TBLOCK more) {
+  if (uint64_t{text.len} + more.len > textLimit) return false;
+  if (more.empty()) return true;
+  std::copy(more.begin(), more.end(), writable(text.ptr) + text.len);
+  text.len += more.len;
+  if (textRun.ptr)
+    textRun.len += more.len;
+  else
+    textRun = text;
+  return true;
+}
+
+void THTMLCONTEXT::doSpaceAndLine() {
+  if (flags & hcfPendingLine)
+    appendText(crlfBlock);
+  else if (flags & hcfPendingSpace)
+    appendText(toBlock(" "));
+  setFlag(hcfPendingLine | hcfPendingSpace, false);
+}
+
+void THTMLCONTEXT::doText(const THITEM& item) {
+  const TBLOCK run = item.text;
+  if (run.empty()) return;
+  const bool invisible = flags & hcfInvisibleChars;
+  const bool useless = flags & hcfWord && textFontSize > kWordFont && fontSize >= 0 &&
+                       (fontSize <= kUselessFont || (fontSize <= kUselessLetterFont && run.len == 1));
+  setFlag(hcfUselessChars, useless);
+
+  if (!useless && (!invisible || item.flags & hifWhiteSpace || flags & hcfAnchor)) {
+    doSpaceAndLine();
+    const bool shown = appendText(run);
+    setFlag(hcfEmptyLink, false);
+    if (!run.all(bitWhite)) setFlag(flags & hcfAnchor ? hcfNotEmpty : hcfNotEmpty | hcfNoLinkText, true);
+    setFlag(hcfWord, run.back() != ' ' && run.back() != '~');
+    markCharCount += static_cast<uint32_t>(std::ranges::count(run, 0x7F));
+    if (fontSize == kSmallFont && textFontSize == kSmallFont)
+      for (TBLOCK rest = run; !nextWord(rest, bitWordSep).empty();) ++smallWordCount;
+    textFontSize = fontSize;
+    if (shown) addItemLinks(text.from(text.len - run.len));
+  }
+  if (invisible && run.len > 1) addInvisible(run);
+  if (useless) {
+    if (run.front() != ' ') uselessAlphaCount += countLetters(run);
+    appendText(toBlock("~"));
+    setFlag(hcfEmptyLink, false);
+  }
+  if (fontSize > 0 && fontSize <= kTinyFont) tinyAlphaCount += countLetters(run);
+}
+
+void THTMLCONTEXT::addInvisible(TBLOCK hidden) {
+  invisibleCharCount += hidden.len;
+  invisibleTexts.append(hidden);
+  for (TBLOCK word; !(word = nextWord(hidden, bitWhiteSpace | bitComma | bitDot)).empty();)
+    invisibleWordCount += word.len > 1 && std::ranges::all_of(word, [](uint8_t c) {
+                            return BitChars[c] & bitLetter || kMarkers.has(c);
+                          });
+}
+
+void THTMLCONTEXT::clearInvisible() {
+  invisibleCharCount = invisibleWordCount = 0;
+  invisibleTexts.empty();
+}

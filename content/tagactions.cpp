@@ -1,0 +1,221 @@
+// What each tag does when it opens and closes.
+#include <array>
+
+#include "content/htmlcolor.h"
+#include "content/htmlcontext.h"
+#include "content/tagparams.h"
+
+namespace {
+
+// The public vocabulary of structured data in mail.
+constexpr char kVocabulary[] = "http://schema.org/";
+
+using Action = void (*)(THTMLCONTEXT&, const THITEM&);
+
+TBLOCK valueOf(const THITEM& tag, const char* attribute) {
+  TBLOCK value;
+  GetTagParamValue(tag.text, attribute, value);
+  return value;
+}
+
+// --- Formatting ---
+
+void push(THTMLCONTEXT& context, const THITEM& tag) {
+  context.pushTag(tag);
+}
+
+void pop(THTMLCONTEXT& context, const THITEM& tag) {
+  context.popTag(tag.tag);
+}
+
+void openFont(THTMLCONTEXT& context, const THITEM& tag) {
+  context.pushTag(tag, tlColor | tlSize);
+}
+
+void openParagraph(THTMLCONTEXT& context, const THITEM& tag) {
+  context.popTag(htP);  // a paragraph ends the one before
+  context.pushTag(tag);
+}
+
+void openDiv(THTMLCONTEXT& context, const THITEM& tag) {
+  context.pushTag(tag);
+  if (context.emailMarkup.empty() && TBLOCK::IsBlockPrefixedByStr(valueOf(tag, "itemtype"), kVocabulary))
+    context.parseEmailMarkup(tag);
+}
+
+// --- Structure ---
+
+template <uint32_t flag>
+void set(THTMLCONTEXT& context, const THITEM&) {
+  context.setFlag(flag, true);
+}
+
+template <uint32_t flag>
+void clear(THTMLCONTEXT& context, const THITEM&) {
+  context.setFlag(flag, false);
+}
+
+void openTablePart(THTMLCONTEXT& context, const THITEM& tag) {
+  context.pushTableItem(tag);
+  if (tag.tag != htTbody) context.parseBackgroundImg(tag);
+}
+
+void closeTablePart(THTMLCONTEXT& context, const THITEM& tag) {
+  context.popTableItem(tag);
+}
+
+void openBody(THTMLCONTEXT& context, const THITEM& tag) {
+  if (TBLOCK::FindFolded(valueOf(tag, "onload"), toBlock("open(")) > 0) ++context.popupCount;
+  if (context.flags & hcfBodyOpened) return;
+  if (const TBLOCK link = valueOf(tag, "link"); !link.empty()) context.linkColor = ParseHtmlColor(link);
+  if (const TBLOCK text = valueOf(tag, "text"); !text.empty()) context.textColor = ParseHtmlColor(text);
+  context.clearInvisible();
+  context.pushTag(tag, tlBackground);
+  context.parseBackgroundImg(tag);
+  context.setFlag(hcfBodyOpened, true);
+}
+
+void closeBody(THTMLCONTEXT& context, const THITEM& tag) {
+  context.popTag(tag.tag);
+  context.setFlag(hcfBodyClosed | hcfPendingLine, true);
+}
+
+void drawRule(THTMLCONTEXT& context, const THITEM&) {
+  context.appendText(toBlock("----"));
+}
+
+// --- Links and embedded objects ---
+
+// False when the tag has no such URL.
+bool addLink(THTMLCONTEXT& context, const THITEM& tag, const char* attribute) {
+  const TBLOCK url = context.parseUrl(tag.text, attribute);
+  if (!url.empty()) context.addUrl(url, {}, true);
+  return !url.empty();
+}
+
+void openAnchor(THTMLCONTEXT& context, const THITEM& tag) {
+  if (const TBLOCK url = context.parseUrl(tag.text, "href"); !url.empty()) context.openAnchor(url);
+  if (const TBLOCK title = valueOf(tag, "title"); !title.empty()) context.titles.append(title);
+  context.pushTag(tag);
+}
+
+void closeAnchor(THTMLCONTEXT& context, const THITEM& tag) {
+  context.closeAnchor();
+  context.popTag(tag.tag);
+}
+
+void openArea(THTMLCONTEXT& context, const THITEM& tag) {
+  context.linkCount += addLink(context, tag, "href");
+  if (const TBLOCK alt = valueOf(tag, "alt"); !alt.empty()) context.titles.append(alt);
+}
+
+void openForm(THTMLCONTEXT& context, const THITEM& tag) {
+  ++context.formCount;
+  context.linkCount += addLink(context, tag, "action");
+}
+
+void openFrame(THTMLCONTEXT& context, const THITEM& tag) {
+  context.setFlag(tag.tag == htEmbed ? hcfEmbed : hcfIFrame, true);
+  addLink(context, tag, "src");
+}
+
+void openObject(THTMLCONTEXT& context, const THITEM& tag) {
+  if (IsAbsoluteUrl(valueOf(tag, "data"))) context.setFlag(hcfHttpObject, true);
+}
+
+void openBase(THTMLCONTEXT& context, const THITEM& tag) {
+  if (!context.base.url.empty()) return;
+  TBLOCK url = context.parseUrl(tag.text, "href");
+  TBLOCKURL base;
+  base.parseUrl(TBLOCK::BlockBeforeChar(url, '#'), &context.dico->index());
+  if (base.protocol != upNone) context.base = base;
+}
+
+void openLink(THTMLCONTEXT& context, const THITEM& tag) {
+  constexpr uint32_t suffixLength = 4;
+  const TBLOCK type = valueOf(tag, "type");
+  if (type.len >= suffixLength && TBLOCK::BlockCompareStr(type.from(type.len - suffixLength), "/css"))
+    context.setFlag(hcfStyleSheet, true);
+}
+
+void openImage(THTMLCONTEXT& context, const THITEM& tag) {
+  context.doImage(tag);
+}
+
+void openInput(THTMLCONTEXT& context, const THITEM& tag) {
+  if (TBLOCK::BlockCompareStr(valueOf(tag, "type"), "image")) context.doImage(tag);
+}
+
+// Counts tags that don't exist, but neither addresses in brackets nor what has attributes.
+void countBadTag(THTMLCONTEXT& context, const THITEM& tag) {
+  if (tag.text.find('@') < 0 && tag.text.find('=') < 0) context.badTags.incBlockCount(tag.text);
+}
+
+struct TagAction {
+  THTMLTAG tag;
+  Action open, close;
+};
+
+constexpr TagAction kActions[] = {
+    {htFont, openFont, pop},
+    {htP, openParagraph, pop},
+    {htDiv, openDiv, pop},
+    {htSpan, push, pop},
+    {htStrong, push, pop},
+    {htSmall, push, pop},
+    {htLi, push, pop},
+    {htUl, push, pop},
+    {htH1, push, pop},
+    {htH2, push, pop},
+    {htH3, push, pop},
+    {htH4, push, pop},
+    {htH5, push, pop},
+    {htH6, push, pop},
+    {htThead, nullptr, pop},
+    {htTfoot, nullptr, pop},
+
+    {htTable, openTablePart, closeTablePart},
+    {htTbody, openTablePart, closeTablePart},
+    {htTr, openTablePart, closeTablePart},
+    {htTd, openTablePart, closeTablePart},
+    {htTh, openTablePart, closeTablePart},
+    {htHtml, set<hcfHtmlOpened>, set<hcfHtmlClosed>},
+    {htBody, openBody, closeBody},
+    {htPre, set<hcfPreformatted>, clear<hcfPreformatted>},
+    {htSelect, set<hcfVoidText>, clear<hcfVoidText>},
+    {htHr, drawRule, nullptr},
+
+    {htA, openAnchor, closeAnchor},
+    {htArea, openArea, nullptr},
+    {htForm, openForm, nullptr},
+    {htIframe, openFrame, nullptr},
+    {htEmbed, openFrame, nullptr},
+    {htObject, openObject, nullptr},
+    {htBase, openBase, nullptr},
+    {htLink, openLink, nullptr},
+    {htImg, openImage, nullptr},
+    {htImage, openImage, nullptr},
+    {htInput, openInput, nullptr},
+    {htUnknown, countBadTag, nullptr},
+};
+
+constexpr std::array<TagAction, kTagCount> actionsByTag = [] {
+  std::array<TagAction, kTagCount> actions{};
+  for (const TagAction& action : kActions) actions[static_cast<uint32_t>(action.tag)] = action;
+  return actions;
+}();
+
+}  // namespace
+
+void THTMLCONTEXT::openTag(const THITEM& tag) {
+  if (const Action action = actionsByTag[static_cast<uint32_t>(tag.tag)].open) action(*this, tag);
+  if (const TBLOCK value = valueOf(tag, "class"); !value.empty()) classes.append(value);
+  for (const char* attribute : {"name", "id"})
+    if (const TBLOCK value = valueOf(tag, attribute); !value.empty()) names.append(value);
+  addTag(tag);
+  addTagParams(tag);
+}
+
+void THTMLCONTEXT::closeTag(const THITEM& tag) {
+  if (const Action action = actionsByTag[static_cast<uint32_t>(tag.tag)].close) action(*this, tag);
+}

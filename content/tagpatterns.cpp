@@ -1,0 +1,217 @@
+// The shape of a body, for rules: its tags, their sequence as short codes, and settings that few mails have.
+#include <algorithm>
+
+#include "content/htmlcontext.h"
+#include "content/htmlstyle.h"
+#include "content/tagparams.h"
+#include "core/runs.h"
+
+namespace {
+
+constexpr uint32_t kMaxTags = 1000;
+
+// Attributes that many mails have, or whose values differ from mail to mail.
+constexpr std::string_view kCommonParams[] = {"href",   "src",     "class",   "id",     "title", "alt",
+                                              "name",   "content", "width",   "height", "value", "lowsrc",
+                                              "action", "coords",  "tableid", "text",   "cite",  "usemap"};
+constexpr std::string_view kCommonProps[] = {"width", "height"};
+
+// Attributes that leave a mark in the tag pattern, by the start of their names.
+constexpr struct {
+  const char *prefix, *mark;
+  bool withValue;
+} kMarks[] = {{"background", ",bac", false}, {"onload", ",onl", false}, {"size", ",siz", true},
+              {"color", ",col", true},       {"bgcolor", ",bgc", true}, {"text", ",tex", true}};
+
+constexpr struct {
+  const char* name;
+  char code;
+} kAlignments[] = {{"left", 'l'},   {"right", 'r'},    {"top", 't'},   {"bottom", 'b'},
+                   {"middle", 'm'}, {"baseline", 's'}, {"center", 'c'}};
+
+void appendLower(STR& out, std::string_view name) {
+  for (const char c : name) out += static_cast<char>(TBLOCK::AsciiLowerTable[static_cast<uint8_t>(c)]);
+}
+
+bool isCid(TBLOCK value) {
+  return TBLOCK::IsBlockPrefixedByStr(value, "cid");
+}
+
+bool hasLetters(const THITEM& item) {
+  return item.kind == hikText && item.text.any(bitLetter);
+}
+
+void appendAlignment(STR& out, TBLOCK value) {
+  const TBLOCK word = cutBefore(value, [](uint8_t c) { return !(BitChars[c] & bitAlpha); });
+  const auto known =
+      std::ranges::find_if(kAlignments, [&](const auto& a) { return TBLOCK::BlockCompareStr(word, a.name); });
+  out += ",al=";
+  out += word.empty() && value.empty() ? '_' : known != std::end(kAlignments) ? known->code : '#';
+  if (value.equals(equalBlock)) out += '!';
+}
+
+void appendFloats(STR& out, TBLOCK value) {
+  TBLOCK::BlockUnquote(value);
+  TBLOCK name, setting;
+  for (StyleCursor style(value); !style.empty();) {
+    GetNextStyleProp(style, name, setting);
+    if (TBLOCK::BlockCompareStr(name, "float") && TBLOCK::BlockCompareStr(setting, "right")) out += ",right";
+  }
+}
+
+// The marks that a tag's attributes leave behind its code.
+void appendMarks(STR& out, TBLOCK tag) {
+  tag = tag.first(tag.len - 1).from(1).leftTrimmed();
+  cutBefore(tag, [](uint8_t c) { return (BitChars[c] & bitWhiteSpace) != 0; });
+  for (TBLOCK name, value; !tag.empty();) {
+    if (!GetNextTagParam(tag, name, value, false)) continue;
+    if (TBLOCK::BlockCompareStr(name, "src")) {
+      out += isCid(value) ? ",cid" : ",src";
+    } else if (TBLOCK::BlockCompareStr(name, "align")) {
+      appendAlignment(out, value);
+    } else if (TBLOCK::BlockCompareStr(name, "style")) {
+      appendFloats(out, value);
+    } else {
+      const auto mark = std::ranges::find_if(
+          kMarks, [&](const auto& m) { return TBLOCK::IsBlockPrefixedByStr(name, m.prefix); });
+      if (mark == std::end(kMarks)) continue;
+      out += mark->mark;
+      if (mark == kMarks) {
+        if (isCid(value))
+          out += "=cid";
+        else if (IsAbsoluteUrl(value))
+          out += "=url";
+      } else if (mark->withValue && !value.empty()) {
+        out += '=';
+        TBLOCK::AppendBlockToStr(value, out);
+      }
+    }
+  }
+}
+
+// Notes the last tag; text after text leaves no code.
+const char* textCode(TAGPATTERN& pattern, const THITEM& item) {
+  if (pattern.lastTag == htText || !hasLetters(item)) return "";
+  pattern.lastTag = htText;
+  return "TX";
+}
+
+bool hasParam(const THITEM& tag, const char* name) {
+  TBLOCK value;
+  return GetTagParamValue(tag.text, name, value);
+}
+
+}  // namespace
+
+void THTMLCONTEXT::addTag(const THITEM& tag) {
+  if (tags.count() >= kMaxTags || (tag.tag == htUnknown && !tag.text.any(bitWhiteSpace))) return;
+  std::replace_if(
+      writable(tag.text.begin()), writable(tag.text.end()), [](uint8_t c) { return c == '\r' || c == '\n'; },
+      ' ');
+  tags.append(tag.text);
+}
+
+void THTMLCONTEXT::addPattern(const THITEM& item) {
+  const std::string_view code = TagInfos[item.tag].pattern;
+  const uint32_t room = tagPattern.limit - static_cast<uint32_t>(tagPattern.text.size());
+  STR& segment = patternSegment;
+  segment.clear();
+  switch (item.kind) {
+    case hikText:
+      segment = textCode(tagPattern, item);
+      break;
+    case hikOpen:
+      tagPattern.lastTag = item.tag;
+      segment = code;
+      if (segment.size() < room) appendMarks(segment, item.text);
+      break;
+    case hikClose:
+      tagPattern.lastTag = htUnknown;
+      appendLower(segment, code);
+      break;
+    case hikComment:
+      segment = "CM";
+      break;
+    case hikTitle:
+      segment = "TI";
+      break;
+    case hikStyle:
+      segment = "ST";
+      break;
+    case hikXml:
+      segment = "XM";
+      break;
+    case hikScript: {
+      TBLOCK type;
+      GetTagParamValue(item.text, "type", type);
+      segment = TBLOCK::BlockCompareStr(type, "application/ld+json") ? "SC,markup" : "SC";
+      break;
+    }
+  }
+  if (!segment.empty()) {
+    if (segment.size() >= room) return;
+    tagPattern.text.append("/").append(segment);
+  }
+
+  segment.clear();
+  const bool isTable = item.tag == htTd || item.tag == htTr || item.tag == htTable;
+  const bool isImage = item.tag == htImg || item.tag == htImage;
+  if (item.kind == hikText) {
+    segment = textCode(shortPattern, item);
+  } else if (item.kind == hikOpen && (isTable || isImage || item.tag == htBr)) {
+    shortPattern.lastTag = item.tag;
+    segment = code;
+    if (hasParam(item, "colspan")) segment += ",col";
+    if (hasParam(item, "rowspan")) segment += ",row";
+  } else if (item.kind == hikClose && isTable) {
+    shortPattern.lastTag = item.tag;
+    appendLower(segment, code);
+  }
+  std::string& shape = shortPattern.text;
+  if (segment.empty() || shape.size() + !shape.empty() + segment.size() > shortPattern.limit) return;
+  if (!shape.empty()) shape += '/';
+  shape += segment;
+}
+
+void THTMLCONTEXT::addTagParams(const THITEM& tag) {
+  if (tag.tag == htUnknown || tag.tag == htPrefixed || tag.tag == htExtension || tag.tag == htCf) return;
+  const auto begins = [](TBLOCK b, const char* prefix) { return TBLOCK::IsBlockPrefixedByStr(b, prefix); };
+  const auto holds = [](TBLOCK b, const char* part) { return TBLOCK::BlockContainsStr(b, part); };
+  const std::string_view tagName = TagInfos[tag.tag].name;
+  STR& setting = patternSegment;
+  TBLOCK rest = tag.text, name, value;
+  for (bool more = GetFirstTagParam(rest, name, value); more;
+       more = GetNextTagParam(rest, name, value, false)) {
+    if (!name.all(bitAlpha) || begins(name, "on") || begins(name, "xmlns") || isListed(name, kCommonParams) ||
+        value.empty() || value.view().find_first_of("/\\") != std::string_view::npos ||
+        begins(value, "mailto:") || begins(value, "cid:"))
+      continue;
+    setting.clear();
+    appendLower(setting, tagName);
+    if (!TBLOCK::BlockCompareStr(name, "style")) {
+      addTagParamValue(setting, name, value);
+      continue;
+    }
+    setting += ".style";
+    const size_t prefix = setting.size();
+    StyleCursor style(value);
+    TBLOCK prop, propValue;
+    for (GetFirstStyleProp(style, prop, propValue);; GetNextStyleProp(style, prop, propValue)) {
+      if (!prop.empty() && !isListed(prop, kCommonProps) && !propValue.empty() && !holds(prop, "mso-") &&
+          !holds(propValue, "image") && !holds(propValue, "mailto:") && !holds(propValue, "cid:")) {
+        addTagParamValue(setting, prop, propValue);
+        setting.resize(prefix);
+      }
+      if (style.empty()) break;
+    }
+  }
+}
+
+void THTMLCONTEXT::addTagParamValue(STR& prefix, TBLOCK name, TBLOCK value) {
+  prefix += '.';
+  TBLOCK::AppendBlockToStr(name, prefix);
+  prefix += '=';
+  TBLOCK::AppendBlockToStr(value, prefix);
+  if (tagParams.findKey(prefix.block()) >= 0) return;
+  tagParams.insert(tagParamValues.append(prefix).block(), 0);
+}
