@@ -1,0 +1,124 @@
+#include <chrono>
+
+#include "content/testhtml.h"
+
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+using HtmlText = HtmlTest;
+
+TEST_F(HtmlText, IsWhatAReaderSees) {
+  const struct {
+    const char *html, *text;
+  } cases[] = {
+      {"", ""},
+      {"Hello <b>wor</b>ld &amp; all", "Hello world & all"},
+      {"a<br>b<p>c</p>d", "a\r\nb\r\ncd"},
+      {"<hr>hello", "----\r\nhello"},
+      {"<hr><hr>x", "----\r\n----\r\nx"},
+      {"<table><tr><td>a<td>b<tr><td>c</table>d", "\r\na b\r\ncd"},
+      {"a<div><td>b", "a\r\nb"},  // a line break makes up for a blank
+      {"a<select><option>b</select>c", "a c"},
+      {"a<img src=x>b<img>c<img src=cid:1>", "a!%IMG%! b c!%CID%!"},
+      {"a<!-- b --><script>c</script><style>d</style><title>e</title><xml>f</xml><noscript>g</noscript>h",
+       "ah"},
+      {"a</body>b", "a\r\nb"},
+  };
+  for (const auto& c : cases) EXPECT_EQ(parse(c.html), c.text) << c.html;
+}
+
+TEST_F(HtmlText, LeavesOutWhatIsHidden) {
+  const struct {
+    const char *html, *text;
+    std::vector<std::string> invisible;
+    uint32_t useless, tiny;
+  } cases[] = {
+      {"<font color=white>ab</font>c", "c", {"ab"}, 0, 0},
+      {"<font color=white>ab</font><body>c", "c", {}, 0, 0},  // forgotten when the body begins
+      {"<body bgcolor=red><font color=\"#FF0101\">ab</font>c", "c", {"ab"}, 0, 0},
+      {"a<font color=white> </font>b", "a b", {}, 0, 0},
+      {"<a href=x><font color=white>ab</font></a>", "ab", {"ab"}, 0, 0},
+      {"<span style='font-size:0'>ab</span>c", "c", {"ab"}, 0, 0},
+      {"<span style='display:none'>ab</span>c", "c", {"ab"}, 0, 0},
+      {"<style>.h{color:#fffffe}</style><p class=h>ab<p>c", "\r\nc", {"ab"}, 0, 0},
+      {"word<span style='font-size:4px'>xyz1</span>more", "word~more", {}, 3, 3},
+      {"word<span style='font-size:9px'>x</span>", "word~", {}, 1, 0},
+      {"word<span style='font-size:9px'>xy</span>", "wordxy", {}, 0, 0},
+      {"word <span style='font-size:4px'>xy</span>", "word xy", {}, 0, 2},
+      {"<font color=white><table><tr><td>a1<td bgcolor=white>b2</table>c3", "\r\na1 b2", {"c3"}, 0, 0},
+  };
+  for (const auto& c : cases) {
+    EXPECT_EQ(parse(c.html), c.text) << c.html;
+    EXPECT_EQ(texts(context.invisibleTexts), c.invisible) << c.html;
+    EXPECT_EQ(context.uselessAlphaCount, c.useless) << c.html;
+    EXPECT_EQ(context.tinyAlphaCount, c.tiny) << c.html;
+  }
+  parse("<font color=white>ab, cd.e f1 \x81\xE9");
+  EXPECT_EQ(context.invisibleWordCount, 3u);
+  EXPECT_EQ(context.invisibleCharCount, 14u);
+}
+
+TEST_F(HtmlText, DecodesWithTheCharsetOfMeta) {
+  const char* html = "\xC3\xA9<meta http-equiv=Content-Type content='text/html; charset=\"utf-8\"'>\xC3\xA9";
+  EXPECT_EQ(parse(html), "\xC3\xA9\xE9");
+  EXPECT_EQ(parse(html, "utf-8"), "\xC3\xA9\xC3\xA9");  // already converted
+  EXPECT_EQ(context.charset.name.view(), "utf-8");
+}
+
+TEST_F(HtmlText, FlagsAndCounts) {
+  const struct {
+    const char* html;
+    uint32_t flags;
+  } cases[] = {
+      {"<html></html>", hcfHtmlOpened | hcfHtmlClosed},
+      {"<body></body>", hcfBodyOpened | hcfBodyClosed | hcfPendingLine},
+      {"<iframe><embed>", hcfIFrame | hcfEmbed | hcfPendingSpace},
+      {"<object data='//www.x'>", hcfHttpObject | hcfPendingSpace},
+      {"<object data='x.swf'>", hcfPendingSpace},
+      {"<link type='TEXT/CSS'>", hcfStyleSheet},
+      {"<script language=JScript.Encode type='application/ld+json'>{}</script>", hcfEncodedScript},
+      {"<body background=x.gif>", hcfBodyOpened | hcfBodyBackground},
+      {"<a href=x>ab ", hcfNotEmpty},
+      {"ab", hcfNotEmpty | hcfNoLinkText | hcfWord},
+      {"<a title='http://b' c='http://c' href='http://d'>", hcfEmptyLink | hcfHideHrefUrl},
+      {"<a title='http://b' href='http://d' c='http://c'>", hcfEmptyLink},
+      {"<a title='http://b' c href='http://d' c='http://c'>", hcfEmptyLink},
+      {"<base href='http://h'><a c='http://c' href=d>", hcfEmptyLink},
+      {"<base href='http://h'><a c='http://c' href=d e='http://e'>", hcfEmptyLink | hcfHideHrefUrl},
+      {"<img alt='http://b' src='http://d'>", hcfPendingSpace},
+      {"<img c='http://b' src='http://d'>", hcfPendingSpace | hcfHideImgUrl},
+  };
+  for (const auto& c : cases) {
+    parse(c.html);
+    EXPECT_EQ(context.flags, c.flags) << c.html;
+  }
+  parse(
+      "<body onload='window.open()'><body onload='open()'><form><zz><zz><zz a=b>a\r\rb<br> <br>c\x7F<a "
+      "href=x></a>");
+  EXPECT_EQ(context.popupCount, 1u);
+  EXPECT_EQ(context.formCount, 1u);
+  EXPECT_EQ(context.badTags.stringCount(toBlock("<zz>")), 2u);
+  EXPECT_EQ(context.badTags.count(), 1);
+  EXPECT_EQ(context.lineCount, 2u);
+  EXPECT_EQ(context.markCharCount, 1u);
+  EXPECT_EQ(context.emptyLinkCount, 1u);
+}
+
+TEST_F(HtmlText, TextsThatArentShown) {
+  parse("<!-- a --><html><!--b--><title> t </title><body class=c><!--c--><!--[if mso]><p id=i name=n>");
+  EXPECT_THAT(texts(context.comments), ElementsAre(" a ", "c"));
+  EXPECT_EQ(context.title.view(), " t ");
+  EXPECT_THAT(texts(context.classes), ElementsAre("c"));
+  EXPECT_THAT(texts(context.names), ElementsAre("n", "i"));
+
+  parse(
+      "<meta name=DESCRIPTION content=x><meta name=descriptions content=y>"
+      "<meta http-equiv=refresh name=title content='5; URL=http://AB.com/ now'>");
+  EXPECT_EQ(context.metaValues[hmDescription].view(), "x");
+  EXPECT_EQ(context.metaValues[hmTitle].view(), "");
+  EXPECT_THAT(links(), ElementsAre("http://AB.com/|HttpRefresh"));
+}
+
+}  // namespace

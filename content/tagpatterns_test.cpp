@@ -1,0 +1,50 @@
+#include "content/testhtml.h"
+
+namespace {
+
+using testing::ElementsAre;
+
+using TagPatterns = HtmlTest;
+
+TEST_F(TagPatterns, OfTags) {
+  const struct {
+    const char *html, *pattern, *shape;
+  } cases[] = {
+      {"<html><body><p>Hello <b>world</b></p></body></html>", "/HT/BO/P/TX/B/TX/b/p/bo/ht", "TX"},
+      {"<table><tr><td colspan=2>x</td></tr></table>", "/TA/TR/TD/TX/td/tr/ta", "TA/TR/TD,col/TX/td/tr/ta"},
+      {"<img src='cid:logo' align=left>", "/IM,cid,al=l", "IM"},
+      {"<img align=absmiddle><img align=''><img align='top='>", "/IM,al=#/IM,al=_/IM,al=t!", "IM/IM/IM"},
+      {"<body bgcolor='#ffffff' background='images/bg.gif'>", "/BO,bgc=#ffffff,bac", ""},
+      {"<body nowrap background='www.x' onload=y text=z>", "/BO,bac=url,onl,tex=z", ""},
+      {"<div style='color:red; float: right'>", "/DV,right", ""},
+      {"<script type='application/ld+json'>{}</script><!--x--><title>x</title><style></style><xml></xml>",
+       "/SC,markup/CM/TI/ST/XM", ""},
+      {"1<b>2</b><zz>", "/B/b/NO", ""},
+  };
+  for (const auto& c : cases) {
+    parse(c.html);
+    EXPECT_EQ(context.tagPattern.text, c.pattern) << c.html;
+    EXPECT_EQ(context.shortPattern.text, c.shape) << c.html;
+  }
+}
+
+TEST_F(TagPatterns, AreBounded) {
+  std::string html;
+  for (int i = 0; i < 2000; ++i) html += "<tr>";
+  parse(html);
+  EXPECT_EQ(context.tagPattern.text.size(), 4095u);
+  EXPECT_EQ(context.shortPattern.text.size(), 2048u);
+  EXPECT_EQ(context.tags.count(), 1000u);
+}
+
+TEST_F(TagPatterns, TagsAndTheirSettings) {
+  parse(
+      "<font face=Arial size=2><font size=2 FACE=Arial href=a onclick=b color=a/b><zz><zz\na>"
+      "<span style='color: red; width: 10px; mso-line-height: 1;;float:left'>");
+  EXPECT_THAT(context.tagParamValues, ElementsAre("font.face=Arial", "font.size=2", "font.FACE=Arial",
+                                                  "span.style.color=red", "span.style.float=left"));
+  EXPECT_EQ(context.tags.count(), 4u);
+  EXPECT_EQ(context.tags[2].view(), "<zz a>");
+}
+
+}  // namespace
