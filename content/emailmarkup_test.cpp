@@ -37,12 +37,12 @@ TEST_F(EmailMarkup, IsOneJsonText) {
 
 TEST_F(EmailMarkup, EndsAtTheEighthLevel) {
   std::string html = "<div " TYPE("Order") ">";
-  for (int i = 0; i < 9; ++i) html += "<div itemprop=p " TYPE("T") ">";
+  for (int i = 0; i < 9; ++i) html += "<div itemprop=p" + std::to_string(i) + " " TYPE("T") ">";
   html += "<i itemprop=n>1</i>";
   for (int i = 0; i < 10; ++i) html += "</div>";
   parse(html + "x");
   std::string json = ORDER;
-  for (int i = 0; i < 7; ++i) json += ",\"p\":{\"@type\":\"T\"";
+  for (int i = 0; i < 7; ++i) json += ",\"p" + std::to_string(i) + "\":{\"@type\":\"T\"";
   EXPECT_EQ(context.emailMarkup.substr(0, json.size() + 2), json + "{}");
 }
 
