@@ -4,6 +4,7 @@
 #include <string_view>
 
 #include "content/url.h"
+#include "core/byteset.h"
 #include "regex/regex.h"
 
 using namespace std::literals;
@@ -12,9 +13,9 @@ namespace {
 
 constexpr std::string_view kKeywords[] = {"from", "by", "via", "with", "id", "for", ";", "through"};
 
-bool isOneOf(uint8_t c, std::string_view set) {
-  return set.find(static_cast<char>(c)) != set.npos;
-}
+constexpr ByteSet kSingle(",;<>@["sv);      // atoms of one byte
+constexpr ByteSet kWordEnd(" @<>[,;\t"sv);  // what ends any other word
+constexpr ByteSet kOpening("(["sv), kClosing(")]"sv);
 
 // Length of the comment that begins a text, with its parentheses.
 uint32_t commentLength(TBLOCK text) {
@@ -47,8 +48,9 @@ TBLOCK cutDate(TBLOCK& rest, const REGEXPOOL* pool) {
 }  // namespace
 
 ReceivedKey receivedKey(TBLOCK word) {
-  const auto found = std::find_if(std::begin(kKeywords), std::end(kKeywords),
-                                  [=](std::string_view k) { return TBLOCK::EqualFolded(word, toBlock(k)); });
+  const auto found = std::find_if(std::begin(kKeywords), std::end(kKeywords), [=](std::string_view k) {
+    return k.size() == word.len && TBLOCK::EqualFolded(word, toBlock(k));
+  });
   return found == std::end(kKeywords) ? rkNone : static_cast<ReceivedKey>(found - kKeywords);
 }
 
@@ -60,8 +62,8 @@ TBLOCK BLOCKRECEIVED::nextAtom(TBLOCK& rest) {
     length = quotedLength(rest);
   else if (rest.front() == '(')
     length = commentLength(rest);
-  else if (!isOneOf(rest.front(), ",;<>@["sv))
-    while (length < rest.len && !isOneOf(rest[length], " @<>[,;\t"sv)) ++length;
+  else if (!kSingle.has(rest.front()))
+    while (length < rest.len && !kWordEnd.has(rest[length])) ++length;
   const TBLOCK atom = rest.first(length);
   rest.advance(length);
   return atom;
@@ -112,8 +114,8 @@ void BLOCKRECEIVED::parseFromIp() {
   for (TBLOCK rest = fromPart; !rest.empty();) {
     TBLOCK word = rest.firstWord();
     rest = TBLOCK::between(word.end(), rest.end());
-    while (!word.empty() && isOneOf(word.front(), "(["sv)) word.advance(1);
-    while (!word.empty() && isOneOf(word.back(), ")]"sv)) --word.len;
+    while (!word.empty() && kOpening.has(word.front())) word.advance(1);
+    while (!word.empty() && kClosing.has(word.back())) --word.len;
     const TBLOCK address = IpAddress(word);
     if (address.empty()) continue;
     fromIp = TBLOCK::IsBlockPrefixedByStr(address, mapped.data()) ? address.from(mapped.size()) : address;

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "content/url.h"
+#include "core/byteset.h"
 #include "core/runs.h"
 #include "core/words.h"
 #include "mime/received.h"
@@ -29,15 +30,14 @@ constexpr std::string_view kVocabulary[] = {
     "ngmta",
 };
 
-// Appends a token, behind a blank unless it follows an opening character.
+constexpr ByteSet kOpening("=;\"([<"sv);  // no blank follows
+constexpr ByteSet kWordEnd(" ;=[(<>)]\""sv);
+
+// Appends a token, behind a blank unless kOpening ends what there is.
 void AppendAdnToken(STR& out, std::string_view token) {
   if (token.empty()) return;
-  if (!out.empty() && "=;\"([<"sv.find(out.back()) == std::string_view::npos) out += ' ';
+  if (!out.empty() && !kOpening.has(static_cast<uint8_t>(out.back()))) out += ' ';
   out.append(token);
-}
-
-bool endsWord(uint8_t c) {
-  return " ;=[(<>)]\""sv.find(static_cast<char>(c)) != std::string_view::npos;
 }
 
 // Whether a name with a dot and at least two letters behind it stands anywhere in the word.
@@ -56,7 +56,7 @@ std::string_view wordToken(TBLOCK word) {
   if (!hasHostName(word)) {
     if (word.all(bitDigit)) return "NUM";
     const auto known = std::find_if(std::begin(kVocabulary), std::end(kVocabulary), [=](std::string_view w) {
-      return TBLOCK::EqualFolded(word, toBlock(w));
+      return w.size() == word.len && TBLOCK::EqualFolded(word, toBlock(w));
     });
     return known == std::end(kVocabulary) ? ""sv : *known;
   }
@@ -112,6 +112,9 @@ constexpr Style StdCommentTab[] = {
     {"$sun", REGEXPOOL::_RECEIVEDWARE_SUN_JAVA},
 };
 
+// Patterns may take much time for long texts. No server writes longer comments.
+constexpr uint32_t kLongestComment = 1024;
+
 }  // namespace
 
 RECEIVEDWARE::RECEIVEDWARE(const REGEXPOOL* pool) : date_(REGEXPOOL::_RECEIVEDWARE_EXPRDATE, pool) {
@@ -134,7 +137,7 @@ TBLOCK RECEIVEDWARE::getReceivedAdn(TBLOCK text, STR& out, bool single) const {
     return out.block();
   }
   std::optional<Comments> comments;
-  const uint8_t* commentsEnd = nullptr;  // of those looked at
+  const uint8_t* commentsEnd = nullptr;  // of those that the patterns saw
   REGEXDETAILS details;
   bool quoted = false;
   for (text = text.leftTrimmed(); !text.empty(); text = text.leftTrimmed()) {
@@ -154,6 +157,7 @@ TBLOCK RECEIVEDWARE::getReceivedAdn(TBLOCK text, STR& out, bool single) const {
         const TBLOCK comment = comments->inside(text.ptr);
         const bool nested = text.ptr < commentsEnd;
         text.advance(1);
+        if (comment.len > kLongestComment) continue;
         if (const char* const style = commentStyle(comment, nested)) {
           out += style;
           text.advance(comment.len);
@@ -179,7 +183,7 @@ TBLOCK RECEIVEDWARE::getReceivedAdn(TBLOCK text, STR& out, bool single) const {
         out += c;
         break;
       default:
-        AppendAdnToken(out, wordToken(cutBefore(text, endsWord)));
+        AppendAdnToken(out, wordToken(cutBefore(text, kWordEnd)));
         continue;
     }
     text.advance(1);
