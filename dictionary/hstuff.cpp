@@ -22,18 +22,12 @@ HSTUFF::Lines linesOf(const TQKFILE& image, const TQKSECTION& section) {
   return {first, first + section.lineCount};
 }
 
-// The lines of a keyword section, ordered by key.
-struct KeyIndex {
-  std::array<uint32_t, 257> starts{};  // those with key k: lines[starts[k]] up to lines[starts[k + 1]]
-  std::vector<uint32_t> lines;
-
-  explicit KeyIndex(HSTUFF::Lines section) : lines(section.last - section.first) {
-    for (const TQKLINE& line : section) ++starts[line.key + 1];
-    for (uint32_t k = 1; k < starts.size(); ++k) starts[k] += starts[k - 1];
-    auto next = starts;
-    for (const TQKLINE& line : section) lines[next[line.key]++] = line.id;
-  }
-};
+std::vector<NeededLetters> lettersOfTerms(const TQKFILE& image) {
+  std::vector<NeededLetters> letters;
+  letters.reserve(image.termCount);
+  for (uint32_t i = 0; i < image.termCount; ++i) letters.emplace_back(image, image.terms()[i]);
+  return letters;
+}
 
 struct FieldNumbers : HASHTAB {
   FieldNumbers() {
@@ -46,14 +40,18 @@ struct FieldNumbers : HASHTAB {
 
 struct HSTUFF::Index {
   explicit Index(const TQKFILE& file)
-      : image(file), byName(std::bit_ceil(file.sectionCount * 2ull + 1)), bySection(file.sectionCount) {
+      : image(file),
+        termLetters(lettersOfTerms(file)),
+        byName(std::bit_ceil(file.sectionCount * 2ull + 1)),
+        bySection(file.sectionCount) {
     for (uint32_t i = 0; i < image.sectionCount; ++i) {
       const TQKSECTION& section = image.sections()[i];
       if (!section.lineCount || section.flags & kwPatch) continue;
       uint32_t& slot = byName[slotOf(nameOf(section))];
       if (slot) continue;  // the first of a name counts
       slot = i + 1;
-      if (section.kind == kwKeywords) bySection[i].keys = std::make_unique<KeyIndex>(linesOf(image, section));
+      if (section.kind == kwKeywords)
+        bySection[i].keys = std::make_unique<KeyIndex>(image, section, termLetters);
       if (section.flags & kwHashed && !section.hasDigests()) bySection[i].texts = hashLines(section);
     }
     for (uint32_t i = 0; i < image.sectionCount; ++i) {
@@ -75,6 +73,9 @@ struct HSTUFF::Index {
     std::vector<Member> members;
   };
   const Extras& extras(const TQKSECTION* section) const { return bySection[section - image.sections()]; }
+
+  const TQKFILE& image;
+  const std::vector<NeededLetters> termLetters;
 
  private:
   const uint8_t* nameOf(const TQKSECTION& section) const { return image.text(section.nameOffset, 16).ptr; }
@@ -121,7 +122,6 @@ struct HSTUFF::Index {
     }
   }
 
-  const TQKFILE& image;
   std::vector<uint32_t> byName;  // section numbers + 1, 0 for a free slot
   std::vector<Extras> bySection;
 };
@@ -166,10 +166,14 @@ std::span<const HSTUFF::Member> HSTUFF::members(const TQKSECTION* list) const {
   return index_->extras(list).members;
 }
 
-std::span<const uint32_t> HSTUFF::linesByKey(const TQKSECTION* section, uint8_t key) const {
+std::span<const KeyedLine> HSTUFF::linesByKey(const TQKSECTION* section, uint8_t key) const {
   const KeyIndex* keys = section ? index_->extras(section).keys.get() : nullptr;
   if (!keys) return {};
-  return {keys->lines.data() + keys->starts[key], keys->lines.data() + keys->starts[key + 1]};
+  return (*keys)[key];
+}
+
+std::span<const NeededLetters> HSTUFF::termLetters() const {
+  return index_->termLetters;
 }
 
 void HSTUFF::getLineText(const TQKLINE& line, bool withScore, STR& out) const {

@@ -13,6 +13,7 @@
 #include "core/hashtab.h"
 #include "core/str.h"
 #include "core/tblockvect.h"
+#include "dictionary/keyindex.h"
 #include "dictionary/kwimage.h"
 #include "dictionary/sectionname.h"
 #include "regex/regex.h"
@@ -128,8 +129,9 @@ class HSTUFF {
   uint32_t matchBlockLine(const TQKLINE& line, TBLOCK text) const;  // flags of the comparison
   const TQKLINE* matchBlock(const SectionName& section, TBLOCK text) const;
 
-  // Lines (indexes into image().lines()) of a keyword section with this key byte, in line order.
-  std::span<const uint32_t> linesByKey(const TQKSECTION* section, uint8_t key) const;
+  // Lines of a keyword section with this key byte, in line order.
+  std::span<const KeyedLine> linesByKey(const TQKSECTION* section, uint8_t key) const;
+  std::span<const NeededLetters> termLetters() const;  // by index in the image's term table
 
   // Appends the dictionary's version, and the engine's in parentheses where they differ.
   void getVersion(STR& out) const;

@@ -108,8 +108,10 @@ TEST(HSTUFF, OrdersKeywordLinesByKey) {
   const auto d = load("[Words]\nfree\n*\nmoney\nFree\n1a\n");
   const TQKSECTION* words = d->sectionByName("Words");
   const auto lines = [&](char key) {
-    const auto span = d->linesByKey(words, static_cast<uint8_t>(key));
-    return std::vector<uint32_t>(span.begin(), span.end());
+    std::vector<uint32_t> numbers;
+    for (const KeyedLine& line : d->linesByKey(words, static_cast<uint8_t>(key)))
+      numbers.push_back(line.line);
+    return numbers;
   };
   EXPECT_EQ(lines('F'), (std::vector<uint32_t>{0, 3}));
   EXPECT_EQ(lines('M'), std::vector<uint32_t>{2});

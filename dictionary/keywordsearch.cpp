@@ -4,6 +4,7 @@
 #include <array>
 #include <utility>
 
+#include "core/words.h"
 #include "dictionary/keywordword.h"
 
 namespace {
@@ -30,17 +31,8 @@ constexpr auto kDisguisedKeys = [] {
 }();
 
 bool isEmail(TBLOCK word) {
-  const size_t sign = word.view().rfind('@');
-  if (sign == std::string_view::npos || !sign) return false;
-  const TBLOCK domain = word.from(static_cast<uint32_t>(sign) + 1);
-  if (domain.find('.') < 0 || !domain.all(bitDomain)) return false;
-  bool quoted = false;
-  for (const uint8_t c : word.first(static_cast<uint32_t>(sign)))
-    if (c == '"')
-      quoted = !quoted;
-    else if (!quoted && !(BitChars[c] & bitEmail))
-      return false;
-  return !quoted;
+  TBLOCK local;
+  return IsMailAddress(word, &local) && !local.empty();
 }
 
 bool equalsName(TBLOCK word, TBLOCK name) {
@@ -78,10 +70,17 @@ uint8_t GetWordKey(TBLOCK word) {
 KeywordSearch::KeywordSearch(TQXDICO& dico, const TBLOCKVECT& words, TBLOCK reference, bool tipsOnly)
     : dico_(dico),
       image_(dico->image()),
+      termLetters_(dico->termLetters()),
       words_(words),
       reference_(reference),
       tipsOnly_(tipsOnly),
       number_(dico.nextSearch()) {}
+
+uint32_t KeywordSearch::lettersAt(uint32_t place) {
+  Letters& known = letters_[place % std::size(letters_)];
+  if (known.place != place) known = {place, lettersOf(words_[place])};
+  return known.letters;
+}
 
 // The flags of a comparison of the word at `place`, which moves on when the keyword goes on in the next word.
 uint32_t KeywordSearch::compare(TBLOCK keyword, uint32_t options, uint32_t& place) const {
@@ -122,11 +121,14 @@ bool KeywordSearch::fitsAlternative(const TQKALT& alternative, uint32_t options,
 
 // Fits the term at the first word from `place` up to `end` where it can begin.
 bool KeywordSearch::fitsTerm(const TQKTERM& term, uint32_t end, uint32_t options, uint32_t& place,
-                             bool& tips) const {
+                             bool& tips) {
+  const NeededLetters letters = termLetters_[&term - image_.terms()].with(options);
   const TQKALT* const alternatives = image_.alternatives() + term.first;
-  for (; place < end; ++place)
+  for (; place < end; ++place) {
+    if (!letters.in(lettersAt(place))) continue;
     for (uint32_t i = 0; i < term.count; ++i)
       if (fitsAlternative(alternatives[i], options, place, tips)) return true;
+  }
   return false;
 }
 
@@ -171,9 +173,10 @@ int KeywordSearch::countMatches(const TQKSECTION* section, uint32_t n) {
   for (uint32_t start = 0; start < n; ++start) {
     const TBLOCK word = words_[start];
     if (word.empty()) continue;
+    const uint32_t letters = lettersAt(start);
     const auto matchKey = [&](uint8_t key) {
-      for (const uint32_t line : dico_->linesByKey(section, key))
-        matches += match(image_.lines()[line], start);
+      for (const KeyedLine& keyed : dico_->linesByKey(section, key))
+        if (keyed.letters.in(letters)) matches += match(image_.lines()[keyed.line], start);
     };
     matchKey(0);
     const uint8_t key = GetWordKey(word);
@@ -190,9 +193,11 @@ const TQKLINE* KeywordSearch::firstMatch(const TQKSECTION* section, uint32_t n) 
   const TQKLINE* first = nullptr;
   Fit how = no;
   const auto matchKey = [&](uint8_t key, uint32_t start) {
-    for (const uint32_t number : dico_->linesByKey(section, key)) {
-      const TQKLINE& line = image_.lines()[number];
-      if (first && first->id <= number) return;
+    const uint32_t letters = lettersAt(start);
+    for (const KeyedLine& keyed : dico_->linesByKey(section, key)) {
+      if (first && first->id <= keyed.line) return;
+      if (!keyed.letters.in(letters)) continue;
+      const TQKLINE& line = image_.lines()[keyed.line];
       const Fit fit = fits(line, start);
       if (fit == no) continue;
       first = &line;

@@ -19,15 +19,22 @@ class KeywordSearch {
  private:
   enum Fit { no, plain, tolerant };
   Fit fits(const TQKLINE& line, uint32_t start);
-  bool fitsTerm(const TQKTERM& term, uint32_t end, uint32_t options, uint32_t& place, bool& tips) const;
+  bool fitsTerm(const TQKTERM& term, uint32_t end, uint32_t options, uint32_t& place, bool& tips);
   bool fitsAlternative(const TQKALT& alternative, uint32_t options, uint32_t& place, bool& tips) const;
   uint32_t compare(TBLOCK keyword, uint32_t options, uint32_t& place) const;
   void count(const TQKLINE& line, Fit fit);
+  uint32_t lettersAt(uint32_t place);
 
   TQXDICO& dico_;
   const TQKFILE& image_;
+  const std::span<const NeededLetters> termLetters_;
   const TBLOCKVECT& words_;
   const TBLOCK reference_;
   const bool tipsOnly_;
   const uint16_t number_;  // of this search
+
+  // Letters of the words around the last one that was asked for.
+  struct Letters {
+    uint32_t place = UINT32_MAX, letters = 0;
+  } letters_[32];
 };

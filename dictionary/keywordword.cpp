@@ -1,7 +1,6 @@
 #include "dictionary/keywordword.h"
 
 #include <algorithm>
-#include <bit>
 
 namespace {
 
@@ -40,7 +39,7 @@ class Comparison {
   // False when the two differ. Else one of them is used up, the keyword's rest is for the next word.
   bool run() {
     while (!keyword_.empty() && !text_.empty())
-      if (!step() || std::popcount(counted_) > kMaxKinds) return keyword_.empty();
+      if (!step() || kinds_ > kMaxKinds) return keyword_.empty();
     return true;
   }
   TBLOCK keyword() const { return keyword_; }
@@ -72,6 +71,7 @@ class Comparison {
     result_ |= tolerance;
     if (counted_ & tolerance) return;
     counted_ |= tolerance;
+    ++kinds_;
     options_ &= ~excluded;
   }
 
@@ -83,6 +83,7 @@ class Comparison {
   bool escaped_ = false;  // the keyword's next character has no meaning of its own
   uint8_t previous_ = 0;  // the last character that matched as it is
   uint32_t result_ = 0, counted_ = 0;
+  int kinds_ = 0;  // counted
 };
 
 bool Comparison::step() {

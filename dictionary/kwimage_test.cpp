@@ -108,8 +108,8 @@ TEST(SetupKeywords, SurvivesHostileImages) {
       const TQKSECTION* section = file.sections() + s;
       for (const TQKLINE& line : dictionary->lines(section)) dictionary->getLineText(line, true, text);
       for (int key = 0; key < 256; ++key)
-        for (uint32_t line : dictionary->linesByKey(section, static_cast<uint8_t>(key)))
-          ASSERT_LT(line, file.lineCount);
+        for (const KeyedLine& line : dictionary->linesByKey(section, static_cast<uint8_t>(key)))
+          ASSERT_LT(line.line, file.lineCount);
       dictionary->hashedFind(section, toBlock("b.example"));
     }
   }

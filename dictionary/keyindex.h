@@ -1,0 +1,56 @@
+// What keeps the search for keywords short: the lines of a section by the key of their first word, and the
+// letters that each term needs.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <span>
+#include <vector>
+
+#include "dictionary/kwimage.h"
+
+// Letters that a word must have for a term to match from there on. The test costs next to nothing and rules
+// out most words.
+class NeededLetters {
+ public:
+  NeededLetters() = default;
+  explicit NeededLetters(const TQKFILE& image, const TQKTERM& term);
+  // For a line with these tolerances.
+  NeededLetters with(uint32_t options) const {
+    // The rest of a split word stands in the next one.
+    return NeededLetters(options & moSplit ? 0 : options & moMissing ? letters_ : letters_ | kNoLetter);
+  }
+  // Against the letters of a word, from lettersOf. One may be missing, which a line that doesn't tolerate it
+  // spends on kNoLetter.
+  bool in(uint32_t wordLetters) const {
+    const uint32_t missing = letters_ & ~wordLetters;
+    return !(missing & (missing - 1));
+  }
+
+ private:
+  static constexpr uint32_t kNoLetter = 1u << 26;
+  explicit NeededLetters(uint32_t letters) : letters_(letters) {}
+  uint32_t letters_ = 0;
+};
+
+// The letters that a word's characters may stand for, disguises included.
+uint32_t lettersOf(TBLOCK word);
+
+struct KeyedLine {
+  uint32_t line;          // index in the line table
+  NeededLetters letters;  // of the word where the line begins
+};
+
+class KeyIndex {
+ public:
+  // terms: the letters of the image's terms.
+  KeyIndex(const TQKFILE& image, const TQKSECTION& section, std::span<const NeededLetters> terms);
+  // In line order.
+  std::span<const KeyedLine> operator[](uint8_t key) const {
+    return {lines_.data() + starts_[key], lines_.data() + starts_[key + 1]};
+  }
+
+ private:
+  std::array<uint32_t, 257> starts_{};
+  std::vector<KeyedLine> lines_;
+};

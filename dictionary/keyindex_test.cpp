@@ -1,0 +1,47 @@
+#include "dictionary/keyindex.h"
+
+#include <gtest/gtest.h>
+
+#include <random>
+#include <string>
+
+#include "dictionary/keywordword.h"
+#include "dictionary/testimage.h"
+
+namespace {
+
+// Whatever matches must have the letters, and most of what doesn't is told by them.
+TEST(NeededLetters, RuleOutOnlyWhatCannotMatch) {
+  std::mt19937 random(1);
+  const auto pick = [&](std::string_view from, uint32_t n) {
+    std::string text;
+    while (text.size() < n) text += from[random() % from.size()];
+    return text;
+  };
+  std::string source = "[Words]\n";
+  for (int i = 0; i < 200; ++i) {
+    source += '(' + pick("~+-%&^", random() % 4) + ')' + pick("eilosty", 3 + random() % 4);
+    source += std::array{"", "*", "&", "|abc"}[random() % 4] + std::string("\n");
+  }
+  const auto dictionary = testDictionary(source.c_str());
+
+  uint32_t matching = 0, ruledOut = 0, tried = 0;
+  for (int i = 0; i < 3000; ++i) {
+    const std::string text = pick("eilostyEILOSTY310!|$5^\xC7\xE9\xDD", 2 + random() % 6);
+    const uint32_t letters = lettersOf(toBlock(text));
+    for (const TQKLINE& line : dictionary->lines(dictionary->sectionByName("Words"))) {
+      const bool mayFit = dictionary->termLetters()[line.first].with(line.flags).in(letters);
+      const bool fits = dictionary->matchBlockLine(line, toBlock(text));
+      ++tried;
+      ruledOut += !mayFit;
+      matching += fits;
+      STR shown;
+      dictionary->getLineText(line, false, shown);
+      ASSERT_TRUE(mayFit || !fits) << shown << " " << text;
+    }
+  }
+  EXPECT_GT(matching, 1000u);
+  EXPECT_GT(ruledOut, tried / 2);
+}
+
+}  // namespace
