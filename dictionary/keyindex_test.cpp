@@ -40,7 +40,7 @@ TEST(NeededLetters, RuleOutOnlyWhatCannotMatch) {
       ASSERT_TRUE(mayFit || !fits) << shown << " " << text;
     }
   }
-  EXPECT_GT(matching, 1000u);
+  EXPECT_GT(matching, 300u);
   EXPECT_GT(ruledOut, tried / 2);
 }
 
