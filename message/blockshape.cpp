@@ -8,6 +8,7 @@
 
 #include "content/wordkind.h"
 #include "core/runs.h"
+#include "message/scanlimits.h"
 #include "message/signaturetokens.h"
 
 namespace {
@@ -206,7 +207,6 @@ bool skipIpAddress(TBLOCK& text) {
 
 void AdnFromBlock(TBLOCK text, STR& shape, const char* keep, uint32_t flags, mailtime_t reference,
                   const TBLOCKVECT* known, const HSTUFF* dico) {
-  constexpr uint32_t longestKnown = 320;  // as an address; they are compared at every word
   std::vector<TBLOCK> knownTexts;
   if (known)
     for (TBLOCK block : *known) {
@@ -219,7 +219,8 @@ void AdnFromBlock(TBLOCK text, STR& shape, const char* keep, uint32_t flags, mai
   shape.clear();
 
   const auto beginsText = [&](TBLOCK block) {
-    return !block.empty() && block.len <= longestKnown && TBLOCK::EqualFolded(text.first(block.len), block);
+    return !block.empty() && block.len <= ScanLimits::addressLength &&
+           TBLOCK::EqualFolded(text.first(block.len), block);
   };
   while (true) {
     for (const uint8_t c : cutBefore(text, [](uint8_t x) { return isAny(x, bitLetter | bitDigit); })) {

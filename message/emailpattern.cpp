@@ -6,6 +6,7 @@
 
 #include "core/byteset.h"
 #include "core/runs.h"
+#include "message/scanlimits.h"
 
 namespace {
 
@@ -19,7 +20,8 @@ bool isAny(uint8_t c, uint32_t classes) {
 class SeenWords {
  public:
   void add(TBLOCK word) {
-    if (word.len >= 2 && words_.size() < kMax) words_.push_back({word, key(word.ptr), key(word.end() - 2)});
+    if (word.len >= 2 && words_.size() < ScanLimits::patternWords)
+      words_.push_back({word, key(word.ptr), key(word.end() - 2)});
   }
 
   // Cuts seen words off both ends of a word, and appends what refers to them to `front` and `back`.
@@ -39,8 +41,6 @@ class SeenWords {
   }
 
  private:
-  // So many that no real address has more, and few enough to compare with every word of a long text.
-  static constexpr size_t kMax = 256;
   struct Seen {
     TBLOCK text;
     uint16_t first, last;  // its ends: nearly all others differ in them

@@ -7,6 +7,7 @@
 #include "core/hashfile.h"
 #include "core/str.h"
 #include "core/tblockvect.h"
+#include "message/scanlimits.h"
 #include "message/trigrams.h"
 
 namespace {
@@ -132,7 +133,6 @@ bool CheckCommonEmail(const TMAILBOX& mailbox) {
 }
 
 int CheckEmailScheme(const TMAILBOX& mailbox) {
-  constexpr uint32_t maxWords = 100;  // every pair of them is looked at
   const TBLOCK address = mailbox.address, name = mailbox.name;
   if (address.empty()) return 0;
   const TBLOCK local = trimmedLocalPart(address);
@@ -146,7 +146,7 @@ int CheckEmailScheme(const TMAILBOX& mailbox) {
   if (name.len > 3 && commonPrefix(name, local) == name.len) return 1;
 
   TBLOCKVECT texts;
-  TBLOCK::GetBlockWordList(name, texts, wordSeps, maxWords);
+  TBLOCK::GetBlockWordList(name, texts, wordSeps, ScanLimits::nameWords);
   std::vector<NameWord> words;
   for (const TBLOCK text : texts) words.emplace_back(text, local);
   if (words.size() == 1) {
