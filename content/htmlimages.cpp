@@ -42,8 +42,8 @@ void insertSorted(STRVECT& strings, STR added) {
 
 void THTMLCONTEXT::doImage(const THITEM& tag) {
   TBLOCK width, height, alt, value;
-  GetTagParamValue(tag.text, "height", height);
-  GetTagParamValue(tag.text, "width", width);
+  GetTagParamValue(tag, "height", height);
+  GetTagParamValue(tag, "width", width);
   const bool inAnchor = flags & hcfAnchor;
   const bool isMap = TBLOCK::BlockContainsStr(tag.text, "usemap");
   if (inAnchor) setFlag(hcfEmptyLink, false);
@@ -59,14 +59,14 @@ void THTMLCONTEXT::doImage(const THITEM& tag) {
   }
   lateImageCount += (flags & hcfBodyClosed) != 0;
   tableImageCount += tableDepth > 0;
-  if (GetTagParamValue(tag.text, "alt", alt)) titles.append(alt);
+  if (GetTagParamValue(tag, "alt", alt)) titles.append(alt);
 
-  if (GetTagParamValue(tag.text, "srcset", value))
+  if (GetTagParamValue(tag, "srcset", value))
     for (uint32_t i = 0; i < kMaxCandidates && !value.empty(); ++i) {
       const TBLOCK candidate = TBLOCK::BlockBeforeChar(value, ',', true);
       if (!candidate.empty()) images.add(parseImg(tag.text, candidateUrl(candidate)), href, alt);
     }
-  if (GetTagParamValue(tag.text, "src", value)) {
+  if (GetTagParamValue(tag, "src", value)) {
     const TBLOCK image = parseImg(tag.text, value);
     images.add(image, href, alt);
     doSpaceAndLine();
@@ -85,7 +85,7 @@ void THTMLCONTEXT::doImage(const THITEM& tag) {
     TBLOCK::AppendBlockToStr(height, size);
     insertSorted(imageSizes, std::move(size));
   }
-  GetTagParamValue(tag.text, "dynsrc", value);
+  GetTagParamValue(tag, "dynsrc", value);
   popupCount += TBLOCK::FindFolded(value, toBlock("window.open")) > 0;
 }
 
@@ -100,7 +100,7 @@ TBLOCK THTMLCONTEXT::parseImg(TBLOCK tag, TBLOCK source) {
 
 void THTMLCONTEXT::parseBackgroundImg(const THITEM& tag) {
   TBLOCK value;
-  if (!GetTagParamValue(tag.text, "background", value)) return;
+  if (!GetTagParamValue(tag, "background", value)) return;
   const bool isBody = tag.tag == htBody;
   if (isBody) setFlag(hcfBodyBackground, true);
   if (!TBLOCK::IsBlockPrefixedByStr(value, kCid)) return;

@@ -34,6 +34,7 @@ struct THITEM {
   uint32_t flags = 0;
   uint32_t kind = hikEnd;
   THTMLTAG tag = htUnknown;
+  uint32_t nameEnds = ~0u;  // letters by which attribute names may end (NoteTagParams)
 };
 
 // The unread rest of a body. It remembers what it has looked for in vain, so that a hostile body isn't

@@ -52,6 +52,7 @@ void THTMLCONTEXT::readItems(TBLOCK html, const TCharset* given) {
       DecodeTag(item, decoding, false);
     else if (isOpen && item.tag == htMeta)
       parseMeta(item.text);
+    if (isOpen) NoteTagParams(item);
     items.push_back(item);
     // No tag but HR writes more than its own length.
     textLimit += isOpen && item.tag == htHr ? std::max(item.text.len, kLongestRule) : item.text.len;
@@ -90,10 +91,10 @@ void THTMLCONTEXT::doItem() {
         title = elementText(item.text);
         break;
       case hikScript:
-        if (GetTagParamValue(item.text, "language", value) &&
+        if (GetTagParamValue(item, "language", value) &&
             TBLOCK::IsBlockPrefixedByStr(value, "jscript.encode"))
           setFlag(hcfEncodedScript, true);
-        else if (GetTagParamValue(item.text, "type", value) &&
+        else if (GetTagParamValue(item, "type", value) &&
                  TBLOCK::BlockCompareStr(value, "application/ld+json"))
           parseEmailMarkup(item);
         break;

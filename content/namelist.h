@@ -10,6 +10,9 @@
 using NameList = std::span<const std::string_view>;  // names, or patterns with stars
 
 inline bool isListed(TBLOCK name, NameList list) {
-  return std::ranges::any_of(list,
-                             [&](std::string_view item) { return matchStarPattern(name, toBlock(item)); });
+  const auto fold = [](uint8_t c) { return TBLOCK::LowerConvTable[c]; };
+  return !name.empty() && std::ranges::any_of(list, [&](std::string_view item) {
+    const auto first = static_cast<uint8_t>(item.front());
+    return (first == '*' || fold(first) == fold(name.front())) && matchStarPattern(name, toBlock(item));
+  });
 }

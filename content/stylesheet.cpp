@@ -188,7 +188,7 @@ void THTMLCONTEXT::parseStyleBlock(TBLOCK selectors, TBLOCK declarations) {
 void THTMLCONTEXT::getStyleValues(const THITEM& tag, int32_t& tagColor, int32_t& tagBgColor,
                                   int16_t& tagFontSize) {
   TBLOCK className, id;
-  if (styles.hasClasses()) GetTagParamValue(tag.text, "class", className);
-  if (styles.hasIds()) GetTagParamValue(tag.text, "id", id);
+  if (styles.hasClasses()) GetTagParamValue(tag, "class", className);
+  if (styles.hasIds()) GetTagParamValue(tag, "id", id);
   styles.getValues(tag.tag, className, id, tagColor, tagBgColor, tagFontSize);
 }

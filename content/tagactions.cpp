@@ -14,7 +14,7 @@ using Action = void (*)(THTMLCONTEXT&, const THITEM&);
 
 TBLOCK valueOf(const THITEM& tag, const char* attribute) {
   TBLOCK value;
-  GetTagParamValue(tag.text, attribute, value);
+  GetTagParamValue(tag, attribute, value);
   return value;
 }
 

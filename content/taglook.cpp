@@ -53,7 +53,7 @@ void THTMLCONTEXT::pushTag(const THITEM& tag, uint32_t attributes) {
   if (attributes & tlBackground) GetTagBackgroundColor(tag.text, state.bgColor, imageUrl);
   getStyleValues(tag, state.color, state.bgColor, state.fontSize);
   if (attributes & tlColor) GetTagColor(tag.text, state.color);
-  if (GetTagParamValue(tag.text, "style", inlineStyle)) {
+  if (GetTagParamValue(tag, "style", inlineStyle)) {
     const StyleProps style(inlineStyle);
     GetStyleColor(style, state.color);
     GetStyleBackgroundColor(style, state.bgColor, imageUrl);
@@ -63,7 +63,7 @@ void THTMLCONTEXT::pushTag(const THITEM& tag, uint32_t attributes) {
 
   if (state.bgColor == -2 && IsAbsoluteUrl(imageUrl)) {
     TBLOCK alt;
-    if (GetTagParamValue(tag.text, "alt", alt)) titles.append(alt);
+    if (GetTagParamValue(tag, "alt", alt)) titles.append(alt);
     images.add(imageUrl, {}, alt);
     ++imageCount;
   }

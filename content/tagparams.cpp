@@ -77,6 +77,20 @@ bool GetTagParamValue(TBLOCK text, const char* name, TBLOCK& value) {
   return false;
 }
 
+void NoteTagParams(THITEM& tag) {
+  const TBLOCK text = tag.text;
+  tag.nameEnds = ~0u;
+  // Decoding its URLs in place may bring forth other names.
+  if (text.find('%') >= 0 || text.view().find("&#") != std::string_view::npos) return;
+  uint32_t ends = 0;
+  for (int64_t at = text.find('='); at >= 0; at = text.find('=', static_cast<uint32_t>(at) + 1)) {
+    const uint8_t last = text[static_cast<uint32_t>(at) - 1];
+    if (last == ';' || BitChars[last] & bitWhiteSpace) return;
+    ends |= letterBit(static_cast<char>(last));
+  }
+  tag.nameEnds = ends;
+}
+
 bool GetFirstTagParam(TBLOCK& cursor, TBLOCK& name, TBLOCK& value) {
   skipTagName(cursor);
   return GetNextTagParam(cursor, name, value, false);

@@ -18,7 +18,8 @@ constexpr std::string_view kCommonProps[] = {"width", "height"};
 
 // Attributes that leave a mark in the tag pattern, by the start of their names.
 constexpr struct {
-  const char *prefix, *mark;
+  std::string_view prefix;
+  const char* mark;
   bool withValue;
 } kMarks[] = {{"background", ",bac", false}, {"onload", ",onl", false}, {"size", ",siz", true},
               {"color", ",col", true},       {"bgcolor", ",bgc", true}, {"text", ",tex", true}};
@@ -31,6 +32,10 @@ constexpr struct {
 
 void appendLower(STR& out, std::string_view name) {
   for (const char c : name) out += static_cast<char>(TBLOCK::AsciiLowerTable[static_cast<uint8_t>(c)]);
+}
+
+bool isSlash(uint8_t c) {
+  return c == '/' || c == '\\';
 }
 
 bool isCid(TBLOCK value) {
@@ -72,8 +77,11 @@ void appendMarks(STR& out, TBLOCK tag) {
     } else if (TBLOCK::BlockCompareStr(name, "style")) {
       appendFloats(out, value);
     } else {
-      const auto mark = std::ranges::find_if(
-          kMarks, [&](const auto& m) { return TBLOCK::IsBlockPrefixedByStr(name, m.prefix); });
+      const auto mark = std::ranges::find_if(kMarks, [&](const auto& m) {
+        const auto first = static_cast<uint8_t>(m.prefix.front());
+        return TBLOCK::LowerConvTable[name.front()] == first &&
+               TBLOCK::EqualFolded(name.first(static_cast<uint32_t>(m.prefix.size())), toBlock(m.prefix));
+      });
       if (mark == std::end(kMarks)) continue;
       out += mark->mark;
       if (mark == kMarks) {
@@ -98,7 +106,7 @@ const char* textCode(TAGPATTERN& pattern, const THITEM& item) {
 
 bool hasParam(const THITEM& tag, const char* name) {
   TBLOCK value;
-  return GetTagParamValue(tag.text, name, value);
+  return GetTagParamValue(tag, name, value);
 }
 
 }  // namespace
@@ -143,7 +151,7 @@ void THTMLCONTEXT::addPattern(const THITEM& item) {
       break;
     case hikScript: {
       TBLOCK type;
-      GetTagParamValue(item.text, "type", type);
+      GetTagParamValue(item, "type", type);
       segment = TBLOCK::BlockCompareStr(type, "application/ld+json") ? "SC,markup" : "SC";
       break;
     }
@@ -183,8 +191,8 @@ void THTMLCONTEXT::addTagParams(const THITEM& tag) {
   for (bool more = GetFirstTagParam(rest, name, value); more;
        more = GetNextTagParam(rest, name, value, false)) {
     if (!name.all(bitAlpha) || begins(name, "on") || begins(name, "xmlns") || isListed(name, kCommonParams) ||
-        value.empty() || value.view().find_first_of("/\\") != std::string_view::npos ||
-        begins(value, "mailto:") || begins(value, "cid:"))
+        value.empty() || std::ranges::any_of(value, isSlash) || begins(value, "mailto:") ||
+        begins(value, "cid:"))
       continue;
     setting.clear();
     appendLower(setting, tagName);

@@ -221,17 +221,6 @@ int64_t TBLOCK::FindFolded(TBLOCK b, TBLOCK needle) {
   return -1;
 }
 
-bool TBLOCK::BlockCompareStr(TBLOCK b, const char* s) {
-  return s && !b.empty() && EqualFolded(b, toBlock(s));
-}
-
-bool TBLOCK::IsBlockPrefixedByStr(TBLOCK b, const char* s, bool exact) {
-  if (!s || b.empty()) return false;
-  const TBLOCK prefix = toBlock(s);
-  return exact ? !prefix.empty() && b.first(prefix.len).equals(prefix)
-               : EqualFolded(b.first(prefix.len), prefix);
-}
-
 bool TBLOCK::BlockContainsStr(TBLOCK b, const char* s) {
   return s && FindFolded(b, toBlock(s)) >= 0;
 }

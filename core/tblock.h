@@ -196,6 +196,22 @@ inline TBLOCK toBlock(std::string_view s) {
   return {static_cast<uint32_t>(s.size()), reinterpret_cast<const uint8_t*>(s.data())};
 }
 
+// Inline, so that lengths of literals are known and most texts are told apart by their first bytes.
+inline bool TBLOCK::BlockCompareStr(TBLOCK b, const char* s) {
+  const TBLOCK other = toBlock(s ? s : "");
+  return !b.empty() && b.len == other.len && LowerConvTable[b.front()] == LowerConvTable[other.front()] &&
+         EqualFolded(b, other);
+}
+
+inline bool TBLOCK::IsBlockPrefixedByStr(TBLOCK b, const char* s, bool exact) {
+  if (!s || b.empty()) return false;
+  const TBLOCK prefix = toBlock(s);
+  if (exact) return !prefix.empty() && b.view().starts_with(s);
+  return prefix.empty() ||
+         (b.len >= prefix.len && LowerConvTable[b.front()] == LowerConvTable[prefix.front()] &&
+          EqualFolded(b.first(prefix.len), prefix));
+}
+
 // Whether a text fits a pattern with a star at its start, at both ends or once elsewhere, for any bytes
 // there. Both are trimmed; case and accents are ignored.
 bool matchStarPattern(TBLOCK text, TBLOCK pattern);
