@@ -5,6 +5,7 @@
 
 #include <array>
 #include <cstdint>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -184,9 +185,9 @@ struct THTMLCONTEXT : HtmlFindings {
   // --- htmllinks.cpp: links and anchors ---
   TBLOCK baseUrl(TBLOCK url);  // made absolute against BASE
   TBLOCK parseUrl(TBLOCK tag, const char* attribute);
-  // Whether an attribute with another web address than `url` stands before `value`, the text that gave it.
-  // Those named in `allowed` may.
-  static bool detectHideUrl(TBLOCK tag, NameList allowed, TBLOCK url, TBLOCK value);
+  // Whether a tag has a web address other than one of `urls` in an attribute before `value`, the text that
+  // gave them. The attributes in `allowed` may have one.
+  static bool detectHideUrl(TBLOCK tag, NameList allowed, TBLOCK value, std::span<const TBLOCK> urls);
   TLINKITEM* addUrl(TBLOCK url, TBLOCK label, bool restartRun);
   void openAnchor(TBLOCK url);
   void closeAnchor();
@@ -198,7 +199,7 @@ struct THTMLCONTEXT : HtmlFindings {
 
   // --- htmlimages.cpp ---
   void doImage(const THITEM& tag);
-  TBLOCK parseImg(TBLOCK tag, TBLOCK source);
+  TBLOCK parseImg(TBLOCK source);
   void parseBackgroundImg(const THITEM& tag);
 
   // --- htmlmeta.cpp ---

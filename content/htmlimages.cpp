@@ -61,13 +61,17 @@ void THTMLCONTEXT::doImage(const THITEM& tag) {
   tableImageCount += tableDepth > 0;
   if (GetTagParamValue(tag, "alt", alt)) titles.append(alt);
 
-  if (GetTagParamValue(tag, "srcset", value))
-    for (uint32_t i = 0; i < kMaxCandidates && !value.empty(); ++i) {
-      const TBLOCK candidate = TBLOCK::BlockBeforeChar(value, ',', true);
-      if (!candidate.empty()) images.add(parseImg(tag.text, candidateUrl(candidate)), href, alt);
-    }
+  if (GetTagParamValue(tag, "srcset", value)) {
+    std::vector<TBLOCK> urls;
+    for (TBLOCK rest = value; urls.size() < kMaxCandidates && !rest.empty();)
+      if (const TBLOCK candidate = TBLOCK::BlockBeforeChar(rest, ',', true); !candidate.empty())
+        urls.push_back(parseImg(candidateUrl(candidate)));
+    if (detectHideUrl(tag.text, kImageNames, value, urls)) setFlag(hcfHideImgUrl, true);
+    for (const TBLOCK url : urls) images.add(url, href, alt);
+  }
   if (GetTagParamValue(tag, "src", value)) {
-    const TBLOCK image = parseImg(tag.text, value);
+    const TBLOCK image = parseImg(value);
+    if (detectHideUrl(tag.text, kImageNames, value, {&image, 1})) setFlag(hcfHideImgUrl, true);
     images.add(image, href, alt);
     doSpaceAndLine();
     const bool isCid = TBLOCK::IsBlockPrefixedByStr(image, kCid);
@@ -89,13 +93,10 @@ void THTMLCONTEXT::doImage(const THITEM& tag) {
   popupCount += TBLOCK::FindFolded(value, toBlock("window.open")) > 0;
 }
 
-TBLOCK THTMLCONTEXT::parseImg(TBLOCK tag, TBLOCK source) {
-  const TBLOCK value = source;
+TBLOCK THTMLCONTEXT::parseImg(TBLOCK source) {
   if (TBLOCK::IsBlockPrefixedByStr(source, "image/") || TBLOCK::IsBlockPrefixedByStr(source, "data:image/"))
     source = TBLOCK::BlockBeforeChar(source, ',');
-  const TBLOCK url = baseUrl(DecodeUrl(source, urlDecodeCount, false));
-  if (detectHideUrl(tag, kImageNames, url, value)) setFlag(hcfHideImgUrl, true);
-  return url;
+  return baseUrl(DecodeUrl(source, urlDecodeCount, false));
 }
 
 void THTMLCONTEXT::parseBackgroundImg(const THITEM& tag) {

@@ -52,17 +52,19 @@ TBLOCK THTMLCONTEXT::parseUrl(TBLOCK tag, const char* attribute) {
   if (!GetTagParamValue(tag, attribute, value)) return {};
   const TBLOCK url = baseUrl(DecodeUrl(value, urlDecodeCount, false));
   if (url.empty() || url.front() == '#') return {};
-  if (detectHideUrl(tag, kLinkNames, url, value)) setFlag(hcfHideHrefUrl, true);
+  if (detectHideUrl(tag, kLinkNames, value, {&url, 1})) setFlag(hcfHideHrefUrl, true);
   return url;
 }
 
-bool THTMLCONTEXT::detectHideUrl(TBLOCK tag, NameList allowed, TBLOCK url, TBLOCK value) {
+bool THTMLCONTEXT::detectHideUrl(TBLOCK tag, NameList allowed, TBLOCK value, std::span<const TBLOCK> urls) {
   const TBLOCK http = toBlock(kHttp);
   if (!holdsTwice(tag, http)) return false;
   TBLOCK name, other;
+  const auto differs = [&](TBLOCK url) { return !TBLOCK::EqualFolded(other, url); };
   for (bool more = GetFirstTagParam(tag, name, other); more && other.ptr < value.ptr;
        more = GetNextTagParam(tag, name, other, false))
-    if (TBLOCK::FindFolded(other, http) >= 0 && !TBLOCK::EqualFolded(other, url) && !isListed(name, allowed))
+    if (TBLOCK::FindFolded(other, http) >= 0 && std::ranges::any_of(urls, differs) &&
+        !isListed(name, allowed))
       return true;
   return false;
 }

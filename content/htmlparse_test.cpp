@@ -47,6 +47,12 @@ TEST_F(HtmlText, LeavesOutWhatIsHidden) {
       {"word<span style='font-size:9px'>x</span>", "word~", {}, 1, 0},
       {"word<span style='font-size:9px'>xy</span>", "wordxy", {}, 0, 0},
       {"word <span style='font-size:4px'>xy</span>", "word xy", {}, 0, 2},
+      // The end of a cell closes what is open in it; other tags are closed across cells.
+      {"<table><tr><td><font color=white>ab</td><td>c", "\r\nc", {"ab"}, 0, 0},
+      {"<table><tr><td><font color=white><b>ab<tr><td>c", "\r\nc", {"ab"}, 0, 0},
+      {"<font color=white>ab<table bgcolor=red><tr></font>cd", "\r\ncd", {"ab"}, 0, 0},
+      {"<span style='color:white'><font color=red></span>a</font>b", "ab", {}, 0, 0},
+      {"<td bgcolor=red><font color=red>a", " a", {}, 0, 0},  // a cell without a table
       {"<font color=white><table><tr><td>a1<td bgcolor=white>b2</table>c3", "\r\na1 b2", {"c3"}, 0, 0},
   };
   for (const auto& c : cases) {
@@ -104,6 +110,44 @@ TEST_F(HtmlText, FlagsAndCounts) {
   EXPECT_EQ(context.lineCount, 2u);
   EXPECT_EQ(context.markCharCount, 1u);
   EXPECT_EQ(context.emptyLinkCount, 1u);
+}
+
+std::string repeated(std::string_view unit, size_t size = 1'000'000) {
+  std::string text;
+  while (text.size() < size) text += unit;
+  return text;
+}
+
+template <class Make>
+std::string numbered(Make make) {
+  std::string text;
+  for (int i = 0; text.size() < 1'000'000; ++i) text += make(std::to_string(i));
+  return text;
+}
+
+// Each took minutes if its cost grew with the square of its length.
+TEST_F(HtmlText, TakesLinearTime) {
+  using Number = const std::string&;
+  const std::string bodies[] = {
+      repeated("<span style=color:red>", 400'000) + repeated("<font color=red>", 300'000) +
+          repeated("</span>", 300'000),
+      "<table><tr><td>" + repeated("<font color=red></font>"),
+      "<img alt='http://x' alt='http://x' " + repeated("b=c ") + " srcset='" + repeated("a,", 600) + "'>",
+      repeated("<script type='application/ld+json'></script><div itemtype='http://schema.org/x' itemprop=y>"),
+      "<base href='http://h/" + std::string(300'000, 'x') + "'>" + repeated("<a href=b>", 600'000),
+      "<a href='http://AB.com/" + std::string(500'000, '.') + "'>" + repeated("CD.com/ ", 500'000),
+      numbered([](Number i) { return "http://AB.com/" + i + " "; }),
+      numbered([](Number i) { return "<a href=" + i + ">a "; }),
+      numbered([](Number i) { return "CD.com/<b>a" + i + ".com</b> "; }),
+      numbered(
+          [](Number i) { return "<a href=http://ABCD.com/" + i + "></a>http://A<b>BCD.com/" + i + "</b> "; }),
+      numbered([](Number i) { return "<b a=" + i + ">"; }),
+  };
+  for (const std::string& body : bodies) {
+    const auto start = std::chrono::steady_clock::now();
+    parse(body);
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10)) << body.substr(0, 100);
+  }
 }
 
 TEST_F(HtmlText, TextsThatArentShown) {
