@@ -74,8 +74,11 @@ struct TQXMSG {
   void checkHeaderFilter();
   void checkBlack(const QXGLOBALSETUP& global, const QXUSERSETUP& user);
   void checkWhite();
-  // Runs one filter of the table; what its switch sections undo doesn't count. The change of the score.
+  // Runs a filter of the table (filters.h); what its switch sections undo doesn't count. The change of the
+  // score.
   int32_t checkFilter(int number, const QXGLOBALSETUP* global, const QXUSERSETUP* user, bool stop);
+  // Whether the score ends the checks.
+  bool bailedOut() const { return !fullCheck && score >= bailout; }
 
   // --- Scoring (scoring.cpp) ---
 
@@ -170,14 +173,36 @@ struct TQXMSG {
   void setTags();
   void getAdnCounts();
 
-  // --- Checks (clientlists.cpp, headerscore.cpp) ---
+  // --- Checks of lists and header fields (clientlists.cpp, callerlists.cpp, headerscore.cpp) ---
 
   void checkBlackAndWhite();
-  int32_t listFilter(TBLOCK list);
-  int32_t getHeaderScore(const SectionName& section, BLOCKPART* part);
-  bool checkHeaderFields(const char* section, BLOCKPART* part);
+  int32_t listFilter(TBLOCK list);  // the score
+  // Points of the lines "field=pattern" that fit the header of a part; null: the message's own.
+  int32_t getHeaderScore(const SectionName& section, const BLOCKPART* part);
+  bool checkHeaderFields(const char* section, const BLOCKPART* part);
   void checkSpamHdr();
   void checkHeader();
+
+  // --- Verdicts beside the score ---
+
+  bool checkMailboxLists(const char* mailbox);  // whether the recipient's own lists have the sender
+  bool checkVirus(const QXGLOBALSETUP& global, const QXUSERSETUP& user);
+  bool checkNotification(const QXGLOBALSETUP& global, const QXUSERSETUP& user);
+  bool checkTransactional(const QXGLOBALSETUP& global, const QXUSERSETUP& user);
+  bool checkCommunity(const QXGLOBALSETUP& global, const QXUSERSETUP& user);
+  int32_t checkCommercial(const QXGLOBALSETUP& global,
+                          const QXUSERSETUP& user);                             // the status; 0: not enabled
+  int32_t checkSuspect(const QXGLOBALSETUP& global, const QXUSERSETUP& user);   // likewise
+  int32_t checkSpamType(const QXGLOBALSETUP& global, const QXUSERSETUP& user);  // likewise
+
+  // --- White checks ---
+
+  bool checkWhiteRecip();
+  void checkEmails(bool white);
+  bool checkMailingList();  // whether it comes from one; scores nothing
+  void checkHtmlMeta(const SectionName& section, bool silent);
+  bool checkAttach();
+  int32_t checkResit();
 
   // ===== Message and parse =====
   BLOCK msgBuffer;  // bytes of a message that was read from a file or rewritten
