@@ -6,7 +6,7 @@ namespace {
 
 // Longer words are compared by their start: nobody reads a word through that much filling, and it would cost
 // each keyword its time.
-constexpr uint32_t kMaxWord = 1024;
+constexpr uint32_t kMaxWord = 256;
 // Kinds of counted tolerances that one word may need.
 constexpr int kMaxKinds = 2;
 
