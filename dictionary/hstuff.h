@@ -22,7 +22,7 @@ class TQEXPR;
 
 // What precompilation made of a rule or pattern line.
 struct CompiledLine {
-  TBLOCK name;                     // of a rule or named pattern; may be empty
+  TBLOCK name;                     // of a rule or named pattern, or the header field; may be empty
   std::unique_ptr<TQEXPR> rule;    // kind 4
   std::unique_ptr<REGEX> pattern;  // kinds 5 and 6
   CompiledLine();

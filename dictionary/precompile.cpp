@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <cstdio>
 
 #include "dictionary/hstuff.h"
@@ -21,6 +22,14 @@ std::string errorOf(const CompiledLine& line) {
   return text + " - " + line.rule->error;
 }
 
+// Sections whose lines are "field=pattern", for header fields.
+constexpr SectionName kFieldSections[] = {"SpamHeaderField", "HamHeaderField", "AttachHeader"};
+
+bool isFieldSection(TBLOCK digest) {
+  return std::ranges::any_of(
+      kFieldSections, [&](const SectionName& name) { return std::ranges::equal(name.digest(), digest); });
+}
+
 }  // namespace
 
 const CompiledLine* HSTUFF::compiled(const TQKLINE& line) const {
@@ -42,6 +51,8 @@ CompiledLine HSTUFF::compile(const TQKSECTION& section, const TQKLINE& line, con
       compiled.name = TQEXPR::ParseRuleName(text);
       [[fallthrough]];
     case kwRegexes:
+      if (section.kind == kwRegexes && isFieldSection(image_->text(section.nameOffset, section.nameLength)))
+        compiled.name = TBLOCK::BlockBeforeChar(text, '=');
       compiled.pattern = std::make_unique<REGEX>();
       if (share)
         compiled.pattern->share(text, *share);

@@ -64,11 +64,14 @@ struct TQXMSG {
   bool loadFromFile(const char* path, const char* mailbox, bool parseNow);
   // Header, then body, each once; with filters the body is left out when the header decided already.
   void parse(bool withFilters);
+  bool hasParam(const char* word) const;  // whether the host gave this parameter word
 
   // --- Verdict (verdict.cpp, filters.cpp) ---
 
   int32_t check(const QXGLOBALSETUP& global, const QXUSERSETUP& user, TBLOCK firstList, TBLOCK secondList,
                 bool full, const char* mailbox);
+  bool settled();  // whether the score is beyond all doubt; sets the status then
+  void classify(const QXGLOBALSETUP& global, const QXUSERSETUP& user);
   bool checkEmbedded(const QXGLOBALSETUP& global, const QXUSERSETUP& user);
   int32_t checkSpam(const QXGLOBALSETUP& global, const QXUSERSETUP& user);
   void checkHeaderFilter();
@@ -176,7 +179,11 @@ struct TQXMSG {
   // --- Checks of lists and header fields (clientlists.cpp, callerlists.cpp, headerscore.cpp) ---
 
   void checkBlackAndWhite();
-  int32_t listFilter(TBLOCK list);  // the score
+  int32_t listFilter(TBLOCK list);  // applies a caller's list; the score
+  bool _fromFilter(TBLOCK entry, int32_t points);
+  bool _mbFilter(TBLOCK entry, const TMAILBOX& mailbox, int32_t points, const char* name);
+  bool _ccFilter(TBLOCK entry, int32_t points);
+  bool _checkValidSender() const;  // false when each sender's address has the recipient's in it
   // Points of the lines "field=pattern" that fit the header of a part; null: the message's own.
   int32_t getHeaderScore(const SectionName& section, const BLOCKPART* part);
   bool checkHeaderFields(const char* section, const BLOCKPART* part);

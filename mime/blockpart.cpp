@@ -26,16 +26,15 @@ void BLOCKPART::clear() {
     buffer->empty();
 }
 
-int32_t BLOCKPART::headerFieldIndex(const char* name, TBLOCK& value) const {
-  const TBLOCK wanted = toBlock(name ? name : "");
+int32_t BLOCKPART::headerFieldIndex(TBLOCK name, TBLOCK& value) const {
   for (uint32_t i = headerLines.count(); i--;)
-    if (readField(headerLines[i], wanted, value)) return static_cast<int32_t>(i);
+    if (readField(headerLines[i], name, value)) return static_cast<int32_t>(i);
   return -1;
 }
 
 TBLOCK BLOCKPART::findHeaderValue(const char* name) const {
   TBLOCK value;
-  headerFieldIndex(name, value);
+  headerFieldIndex(toBlock(name), value);
   return value;
 }
 

@@ -109,7 +109,7 @@ class BLOCKPART : public PartFields {
   void clear();  // as new, but for message and parent
 
   // Header access, over the unfolded lines. Of several lines of one name the last counts.
-  int32_t headerFieldIndex(const char* name, TBLOCK& value) const;  // -1, value untouched, when absent
+  int32_t headerFieldIndex(TBLOCK name, TBLOCK& value) const;  // -1, value untouched, when absent
   TBLOCK findHeaderValue(const char* name) const;
   void findHeaderValues(TBLOCK name, TBLOCKVECT& out) const;  // "All": every line whole
 
