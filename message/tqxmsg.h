@@ -160,21 +160,45 @@ struct TQXMSG {
   void getAdnFromBlock(int field, TBLOCK text, STR& out);
   void getAlphaFromBlock(int field, TBLOCK text, STR& out);
 
-  // --- Body (parsebody.cpp and the files it names) ---
+  // --- Body (parsebody.cpp, which runs the stages; the others by their order in it) ---
 
   void parseBody();
-  void parseWords();
-  void parseSender();
-  void parseBodyTokens();
-  void getMD5FromAttach(BLOCKPART& part, STR& out);
-  TBLOCK extractUrlTld(TBLOCK text);
   struct DomainTable;  // URLs by registered domain, for sampling (domaintable.h)
-  void parseUrl(TLINKVECT& list, DomainTable& domains, bool withShapes, bool anonymised);
-  void parseImg(TIMGVECT& images, DomainTable& domains);
-  void getAdnFromUrl(const TBLOCKURL& url, STR& shape);
+
+  void readBodyText();  // bodytext.cpp
   bool removeAnswers(TBLOCK& text, int32_t& answerScore);
-  void setTags();
+
+  void collectLinks();  // bodylinks.cpp
+  void listContacts();
+  void parseUrl(const TLINKVECT& list, DomainTable& domains, bool withShapes, bool anonymised);  // urls.cpp
+  void getAdnFromUrl(const TBLOCKURL& url, STR& shape);
+  TBLOCK extractUrlTld(TBLOCK text);
+  void parseImg(const TIMGVECT& images, DomainTable& domains);
+
+  void parseLines();  // bodylines.cpp
+  void removeFooters();
+  void noteOuterLines();
+  void parseBodyTokens();
+
+  void cutAntiVirusMarkup();  // bodystatistics.cpp
+  void countCharZones();
+  void sortHeaderShape();
+  void joinTagParams();
+
+  void parseAttachments();  // attachments.cpp
+  void examineAttachment(BLOCKPART& part);
+  void getMD5FromAttach(BLOCKPART& part, STR& out);
+  void getAdnFromAttach(BLOCKPART& part, STR& out);  // attachmentshapes.cpp
+
+  void listUnsubscribes();  // unsubscribes.cpp
+  void setTags();           // tags.cpp
   void getAdnCounts();
+  void parseWords();  // senderechoes.cpp
+  void parseSender();
+
+  void parseAttachedLinks(DomainTable& domains, bool anonymised);  // bodydomains.cpp
+  void writeDomainPatterns();
+  void listDomains();
 
   // --- Checks of lists and header fields (clientlists.cpp, callerlists.cpp, headerscore.cpp) ---
 
@@ -315,7 +339,7 @@ struct TQXMSG {
   STR adnParts, adnText, tags, adnCharCounts, counts, adnDates, adnFrom, adnHtml, adnLines, bodyScratch,
       adnSize, adnTagParam, charCounts, domainPattern, firstLineText, lastLineText, imgSize, imgWeight,
       prevLineText, lineWords, linkTags, loSeHa, qxPattern;
-  BLOCK bodyBuffer;
+  STRVECT bodyBuffer;  // decoded List-Unsubscribe values
   STRVECT tokens, adnCid, adnAttach, adnFilename, adnUrl2, adnUrl, alphaFilename, answerSep, attachEmailTexts,
       attachEmailDomain, attachHash, attachUrl, emailDomain, imgLink, imgScratch, msofMacro, protoDomain,
       urlScratch, attachText;

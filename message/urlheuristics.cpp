@@ -2,13 +2,10 @@
 
 #include <algorithm>
 
+#include "core/endswith.h"
 #include "message/trigrams.h"
 
 namespace {
-
-bool endsWith(TBLOCK text, TBLOCK end) {
-  return text.len >= end.len && TBLOCK::EqualFolded(text.from(text.len - end.len), end);
-}
 
 TBLOCK before(TBLOCK text, char c) {
   const int64_t at = text.find(c);
@@ -42,8 +39,8 @@ bool CheckRandomUrl(const TBLOCKURL& url, TBLOCK cdn) {
   constexpr const char* judged[] = {"com", "info", "biz", "net"};
   if (url.protocol != upHttp ||
       std::none_of(std::begin(judged), std::end(judged),
-                   [&](const char* tld) { return endsWith(url.tld, toBlock(tld)); }) ||
-      TBLOCK::IsBlockPrefixedByStr(url.host, "trk") || (!cdn.empty() && endsWith(url.host, cdn)))
+                   [&](const char* tld) { return EndsWith(url.tld, tld); }) ||
+      TBLOCK::IsBlockPrefixedByStr(url.host, "trk") || (!cdn.empty() && EndsWith(url.host, cdn.view())))
     return false;
 
   TBLOCK rest = url.host;

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <utility>
 
+#include "core/endswith.h"
+
 namespace {
 
 bool isAttached(const BLOCKPART* part) {
@@ -13,11 +15,6 @@ bool isAttached(const BLOCKPART* part) {
 bool mayBeMain(const BLOCKPART* part) {
   if (part->flags & pfEpilogue) return false;
   return !isAttached(part) || !part->parent || part->parent->multipartType != mtMixed;
-}
-
-bool endsWith(TBLOCK text, const char* end) {
-  const TBLOCK wanted = toBlock(end);
-  return text.len >= wanted.len && TBLOCK::EqualFolded(text.from(text.len - wanted.len), wanted);
 }
 
 }  // namespace
@@ -109,9 +106,9 @@ void BLOCKMSG::partLocate() {
     textPart = first([&](const BLOCKPART* part) { return part->contentKind == pcNone && isBody(part); });
   if (!textPart && parts.size() == 1 && contentKind == pcOther) textPart = this;
   if (!textPart && !htmlPart) {
-    const auto isPlain = [](const BLOCKPART* part) { return endsWith(part->mimeType, "/plain"); };
+    const auto isPlain = [](const BLOCKPART* part) { return EndsWith(part->mimeType, "/plain"); };
     const auto isHtml = [](const BLOCKPART* part) {
-      return endsWith(part->mimeType, "/html") || endsWith(part->mimeType, "/x-amp-html") ||
+      return EndsWith(part->mimeType, "/html") || EndsWith(part->mimeType, "/x-amp-html") ||
              part->fileKind == fkHtml;
     };
     BLOCKPART* const part =

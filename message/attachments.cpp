@@ -1,0 +1,145 @@
+// The parts of a message: their shapes, sizes, digests and content ids.
+#include <algorithm>
+#include <memory>
+
+#include "content/wordstats.h"
+#include "core/endswith.h"
+#include "core/md5.h"
+#include "dictionary/regexfields.h"
+#include "message/attachmentshapes.h"
+#include "message/patternletter.h"
+#include "message/tqxmsg.h"
+
+namespace {
+
+constexpr uint32_t kZipLimit = 1048576;
+constexpr const char* kOfficeArchives[] = {".docx", ".docm", ".xlsx", ".xlsm", ".pptx", ".pptm"};
+
+// A digit or letter for the kilobytes, "%" for too many.
+char sizeLetter(uint32_t bytes) {
+  const uint32_t kilobytes = bytes / 1024;
+  return kilobytes < 62 ? GetCountChar(kilobytes) : '%';
+}
+
+char typeLetter(const HSTUFF& dico, TBLOCK mimeType) {
+  return PatternLetter(dico, "HdrAdnContentType", mimeType, '?');
+}
+
+// At least three digits.
+void AppendPaddedIntToStr(int32_t value, STR& out) {
+  out += value <= 9 ? "00" : value <= 99 ? "0" : "";
+  out += std::to_string(value);
+}
+
+bool isOfficeArchive(const BLOCKPART& part) {
+  return part.fileKind == fkZip && std::ranges::any_of(kOfficeArchives, [&](std::string_view end) {
+           return EndsWith(part.fileName, end);
+         });
+}
+
+// A content id without its angle brackets.
+TBLOCK contentKey(TBLOCK id) {
+  const TBLOCK trimmed = id.trimmed();
+  const bool enclosed = trimmed.len > 1 && trimmed.front() == '<' && trimmed.back() == '>';
+  return enclosed ? trimmed.from(1).first(trimmed.len - 2).trimmed() : id;
+}
+
+void addFilled(const STR& text, STRVECT& list) {
+  if (!text.empty()) list.append(text);
+}
+
+}  // namespace
+
+void TQXMSG::parseAttachments() {
+  for (const TBLOCK type : msg.mediaTypes) adnParts += type.empty() ? '0' : typeLetter(dico.index(), type);
+
+  adnSize = sizeLetter(msg.bodyLength);
+  UniqueIndex backgrounds;
+  const TBLOCKVECT& backgroundIds = htmlContext.backgroundImages;
+  const auto isBackground = [&](TBLOCK id) {
+    return backgrounds.find(id, false, backgroundIds.count(), [&](uint32_t i) { return backgroundIds[i]; }) >=
+           0;
+  };
+  std::unique_ptr<THTMLCONTEXT> attachedHtml;
+  STR shape;
+  for (BLOCKPART* const part : msg.parts) {
+    if (!part->contentId.empty() || !part->fileName.empty()) examineAttachment(*part);
+
+    const TBLOCK id = contentKey(part->contentId);
+    if (!part->contentId.empty()) cid.insert(id, 0);
+    if (part->imageKind && !isBackground(id)) {
+      imgSize += part->imageKind;
+      AppendPaddedIntToStr(static_cast<int32_t>(part->imageWidth), imgSize);
+      imgSize += 'x';
+      AppendPaddedIntToStr(static_cast<int32_t>(part->imageHeight), imgSize);
+      imgWeight += sizeLetter((part->bodyLength + 3) / 4 * 3);
+    }
+    if (part->contentKind != pcMultipart) {
+      adnSize += typeLetter(dico.index(), part->mimeType);
+      adnSize += sizeLetter(part->bodyLength);
+    }
+    if (part->fileKind == fkHtml && !part->fileName.empty() && part != msg.htmlPart) {
+      if (attachedHtml)
+        attachedHtml->clear();
+      else
+        attachedHtml = std::make_unique<THTMLCONTEXT>();
+      QxHtmlParse(part->decodeContent(), *attachedHtml, &dico, &part->charset);
+      for (const TLINKITEM& link : attachedHtml->links) attachUrl.append(link.url.url);
+      getAdnFromBlock(regexField("AdnHtml"), attachedHtml->tagPattern.block(), shape);
+      adnAttach.append(shape);
+    }
+  }
+
+  for (int32_t i = cid.first(); i >= 0; cid.next(i)) {
+    const TBLOCK id = cid.getBlock(i);
+    getAdnFromBlock(regexField("AdnCid"), id, shape);
+    adnCid.append(shape);
+    TMIMEOLEID oleId(pool);
+    oleId.parse(id, hdrDateParsed);
+    if (oleId.isMimeOle) dateList.push_back(std::move(oleId));
+  }
+  emptyBody = !headerOnly && msg.getTextBlock().empty() && msg.getHtmlBlock().empty() &&
+              std::ranges::all_of(msg.parts, [this](const BLOCKPART* part) {
+                return part == msg.htmlPart || part == msg.textPart;
+              });
+}
+
+// A part with a name or a content id.
+void TQXMSG::examineAttachment(BLOCKPART& part) {
+  STR shape;
+  getAdnFromBlock(regexField("AdnFilename"), part.fileName, shape);
+  adnFilename.append(shape);
+  getAlphaFromBlock(regexField("AlphaFilename"), part.fileName, shape);
+  alphaFilename.append(shape);
+  getAdnFromAttach(part, shape);
+  addFilled(shape, adnAttach);
+
+  if (part.fileKind == fkPdf) {
+    if (pdfEnabled && !testRuleSection("No-PdfParser"))
+      newAdnFromBlockPDF(part, attachUrl, attachEmailTexts, adnAttach, attachText, dico);
+  } else if (part.fileKind == fkOle || isOfficeArchive(part)) {
+    // Without the analyser the shape is listed once more.
+    if (officeEnabled && !testRuleSection("No-OfficeParser")) {
+      shape.clear();
+      if (const TBLOCK document = part.decodeContent(); !document.empty())
+        newAdnFromBlockMSOF(document, dico, "Virus-MSOF", part.fileName, shape, attachUrl, msofMacro);
+    }
+    addFilled(shape, adnAttach);
+  }
+  if (part.flags & pfAttachment && part.contentKind != pcImage && !part.imageKind) ++bodyCounter;
+
+  part.parseZipPart();
+  part.parseTarPart();
+  part.parse7ZipPart();
+  AdnFromBlockZIP(part, dico, kZipLimit, shape, msofMacro);
+  addFilled(shape, adnAttach);
+  getMD5FromAttach(part, shape);
+  attachHash.append(shape);
+}
+
+void TQXMSG::getMD5FromAttach(BLOCKPART& part, STR& out) {
+  MD5 digest;
+  digest.add(part.decodeContent());
+  digest.finalize();
+  out = digest.toString();
+}

@@ -1,0 +1,112 @@
+// The lines of a body: the footers that virus scanners append, the outer lines, header-like lines.
+#include <algorithm>
+#include <vector>
+
+#include "message/tqxmsg.h"
+
+namespace {
+
+constexpr uint32_t kFooterLines = 8;  // at the end, among which a footer may begin
+constexpr uint32_t kTokenLines = 31;  // examined for tokens
+constexpr size_t kTokensInside = 2;   // header-like lines in a row that count,
+constexpr size_t kTokensAtEnd = 3;    // and where no other line follows
+
+bool isBlank(TBLOCK line) {
+  return line.all(bitWhiteSpace);
+}
+
+bool beginsFooter(TBLOCK line) {
+  line = line.leftTrimmed();
+  return std::ranges::any_of(std::initializer_list<const char*>{"--", "__", "No virus found"},
+                             [=](const char* s) { return TBLOCK::IsBlockPrefixedByStr(line, s); });
+}
+
+// The line that begins the last footer, or the number of lines without one. Where the dictionary lists the
+// lines of footers, a footer has no others.
+uint32_t findFooter(const TBLOCKVECT& lines, const TQKSECTION* known, const HSTUFF& dico) {
+  const uint32_t count = lines.count();
+  uint32_t checked = count;
+  bool namesVirus = false;
+  for (uint32_t i = count; i > 0 && i + kFooterLines > count;) {
+    if (!beginsFooter(lines[--i])) continue;
+    while (checked > i) {
+      const TBLOCK line = lines[--checked].trimmed();
+      if (known && !line.empty() && !dico.matchSection(known, line)) return count;
+      namesVirus |= TBLOCK::BlockContainsStr(line, "virus") || TBLOCK::BlockContainsStr(line, "wirus");
+    }
+    if (namesVirus) return i;
+  }
+  return count;
+}
+
+void dropBlankEnd(TBLOCKVECT& lines) {
+  uint32_t n = lines.count();
+  while (n && isBlank(lines[n - 1])) --n;
+  lines.resize(n);
+}
+
+}  // namespace
+
+void TQXMSG::parseLines() {
+  TBLOCK::BlockRightTrimChars(content, " \t");
+  lineCount = 0;
+  for (TBLOCK rest = content; !rest.empty();) {
+    const TBLOCK line = TBLOCK::NextHeaderLine(rest);
+    const bool blank = isBlank(line);
+    if (!blank) ++lineCount;
+    if (!blank || lines.count()) lines.append(line);
+  }
+  dropBlankEnd(lines);
+}
+
+void TQXMSG::removeFooters() {
+  const TQKSECTION* const known = dico->sectionByName("AntiVirusLines");
+  while (lines.count() > 1) {
+    const uint32_t footer = findFooter(lines, known, dico.index());
+    if (footer == lines.count()) return;
+    lines.resize(footer);
+    dropBlankEnd(lines);
+    ++footersRemoved;
+    content.len = lines.count() ? static_cast<uint32_t>(lines.back().end() - content.ptr) : 0;
+  }
+}
+
+void TQXMSG::noteOuterLines() {
+  // Copies, since later stages rewrite the lines.
+  const auto note = [](TBLOCK line, STR& text, TBLOCK& view) {
+    if (line.empty()) return;
+    text = STR(line);
+    view = text.block();
+  };
+  uint32_t i = lines.count();
+  const auto lineBefore = [&] {
+    while (i && lines[i - 1].empty()) --i;
+    return i ? lines[--i] : TBLOCK{};
+  };
+  note(lines[0], firstLineText, firstLine);
+  note(lineBefore(), lastLineText, lastLine);
+  note(lineBefore(), prevLineText, prevLine);
+}
+
+// The names of header-like lines at the top of a body, such as those of a forwarded mail or a form.
+void TQXMSG::parseBodyTokens() {
+  std::vector<TBLOCK> found, run;
+  for (uint32_t i = 0; i < std::min(lines.count(), kTokenLines); ++i) {
+    const int64_t colon = lines[i].find(':');
+    const TBLOCK name = colon < 0 ? TBLOCK{} : lines[i].first(static_cast<uint32_t>(colon)).trimmed();
+    if (!name.empty() && colon + 1 < int64_t{lines[i].len}) {
+      run.push_back(name);
+      continue;
+    }
+    if (run.size() >= kTokensInside) found.insert(found.end(), run.begin(), run.end());
+    run.clear();
+  }
+  if (run.size() >= kTokensAtEnd) found.insert(found.end(), run.begin(), run.end());
+
+  for (const TBLOCK name : found) {
+    STR& token = tokens.append(STR());
+    for (const uint8_t c : name)
+      if (const uint8_t folded = TBLOCK::LowerConvTable[c]; BitChars[folded] & (bitAlpha | bitDigit))
+        token += static_cast<char>(folded);
+  }
+}

@@ -1,0 +1,80 @@
+// Marks of the mailer that made a body: its tags, their parameters, its charset; and the header shape that
+// tells the same of the header.
+#include <algorithm>
+
+#include "message/patternletter.h"
+#include "message/randomwords.h"
+#include "message/tqxmsg.h"
+
+namespace {
+
+constexpr int kCutPasses = 100;  // over patterns that each cut something, which may go on for long
+
+}  // namespace
+
+// Cuts what virus scanners add to HTML out of the text of tags: the first group of each pattern.
+void TQXMSG::cutAntiVirusMarkup() {
+  std::string& tagText = htmlContext.tagPattern.text;
+  const TQKSECTION* const section = dico->sectionByName("AntiVirusAdnHtml");
+  if (tagText.empty() || !section || section->kind != kwRegexes) return;
+  REGEXDETAILS match;
+  bool cut = true;
+  for (int pass = 0; cut && pass < kCutPasses; ++pass) {
+    cut = false;
+    for (const TQKLINE& line : dico->lines(section)) {
+      const REGEX* const pattern = dico.compiled(*section, line).pattern.get();
+      int32_t start, end;
+      if (!pattern || !pattern->matchWithDetails(toBlock(tagText), match) ||
+          !match.getDetail(1, start, end) || start < 0 || end <= start)
+        continue;
+      tagText.erase(static_cast<size_t>(start), static_cast<size_t>(end - start));
+      cut = true;
+    }
+  }
+}
+
+// Counts the characters of body and Subject by script, with what the charsets of the body's part found when
+// it was decoded.
+void TQXMSG::countCharZones() {
+  const auto take = [this](TCharset& charset) {
+    if (charset.name.empty()) return;
+    charset.addZoneCounts(textCharset);
+    textCharset = charset;
+  };
+  if (isHtml) {
+    textCharset = msg.charset;
+    take(msg.htmlPart->charset);
+    take(htmlContext.charset);
+  } else if (msg.textPart) {
+    take(msg.textPart->charset);
+  }
+  highCharCount = std::max(HighCharCount(textContext.text), HighCharCount(htmlContext.text));
+  textCharset.zoneUpdate(content);
+  subjectCharset.zoneUpdate(hdrSubject);
+}
+
+// "Hdr" whatever the order of the header fields: the letters before "@" sorted, of each at most two.
+void TQXMSG::sortHeaderShape() {
+  const size_t at = std::min(hdr.find('@'), hdr.size());
+  STR letters = hdr.substr(0, at);
+  TBLOCK::BlockSort(letters.block());
+  sortHdr.clear();
+  for (const char c : letters) {
+    const size_t n = sortHdr.size();
+    const bool thirdOfRun = n > 1 && sortHdr[n - 1] == c && sortHdr[n - 2] == c;
+    if (!thirdOfRun || !(BitChars[static_cast<uint8_t>(c)] & (bitAlpha | bitDigit))) sortHdr += c;
+  }
+  sortHdr.append(hdr, at);
+}
+
+void TQXMSG::joinTagParams() {
+  if (htmlContext.tagParamValues.isEmpty()) return;
+  adnTagParam.clear();
+  for (const STR& value : htmlContext.tagParamValues) {
+    if (!adnTagParam.empty()) adnTagParam += ',';
+    const bool quote = value.find_first_of(" \t'\",") != STR::npos;
+    if (quote) adnTagParam += '"';
+    adnTagParam += value;
+    if (quote) adnTagParam += '"';
+  }
+}

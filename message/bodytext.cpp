@@ -1,0 +1,97 @@
+// The text of a body that is analysed: what its interpreters leave of it, without the mail it answers.
+#include <algorithm>
+#include <utility>
+
+#include "core/runs.h"
+#include "message/tqxmsg.h"
+
+namespace {
+
+constexpr uint32_t kHtmlTags = 5;    // that make a plain text HTML
+constexpr int kSeparators = 11;      // examined in each search for answers or trailers
+constexpr uint32_t kNewText = 2048;  // bytes that an answer to be cut has before it
+
+// Undoes what an interpreter did to a text.
+void restore(TBLOCK text, const STR& original) {
+  std::ranges::copy(original, writable(text.ptr));
+}
+
+// Moves to the next run of dashes; false without one.
+bool findDashes(TBLOCK& text, std::string_view dashes) {
+  const size_t at = text.view().find(dashes);
+  if (at == std::string_view::npos) return false;
+  text.advance(static_cast<uint32_t>(at));
+  return true;
+}
+
+void skipDashes(TBLOCK& text) {
+  cutBefore(text, [](uint8_t c) { return c != '-' && !(BitChars[c] & bitWhiteSpace); });
+}
+
+}  // namespace
+
+void TQXMSG::readBodyText() {
+  content = {};
+  isHtml = false;
+  if (TBLOCK text = msg.getTextBlock().trimmed(); !text.empty()) {
+    removeAnswers(text, answerPos);
+    const STR original = !msg.htmlPart && text.front() == '<' ? STR(text) : STR();
+    QxTextParse(text, textContext, &dico);
+    content = textContext.text.trimmed();
+    if (!msg.htmlPart && textContext.beginsWithTag && textContext.tagCount >= kHtmlTags) {
+      restore(text, original);
+      msg.htmlPart = std::exchange(msg.textPart, nullptr);
+      textContext.clear();
+    }
+  }
+
+  if (TBLOCK html = msg.getHtmlBlock(); !html.empty()) {
+    isHtml = true;
+    const TBLOCK whole = html = html.trimmed();
+    answerSep.empty();
+    answersRemoved = removeAnswers(html, answerPos);
+    const STR original = answersRemoved ? STR(html) : STR();
+    QxHtmlParse(html, htmlContext, &dico, &msg.htmlPart->charset);
+    content = htmlContext.text.leftTrimmed();
+    if (content.empty() && answersRemoved) {
+      restore(html, original);
+      htmlContext.clear();
+      QxHtmlParse(whole, htmlContext, &dico, &msg.htmlPart->charset);
+      content = htmlContext.text;
+    }
+  }
+  std::transform(content.begin(), content.end(), writable(content.ptr),
+                 [](uint8_t c) { return TBLOCK::AlphaConvTable[c]; });
+}
+
+// Answered and forwarded mail stands below a line of dashes around a label that the dictionary knows, and so
+// do trailers that say nothing. Cuts them off; true when there was something to cut.
+bool TQXMSG::removeAnswers(TBLOCK& text, int32_t& answerScore) {
+  if (text.empty()) return false;
+  answerScore = 0;
+  uint32_t answer = 0;  // where it begins
+  TBLOCK rest = text;
+  for (int i = 0; i < kSeparators && !answer && findDashes(rest, "----"); ++i) {
+    const auto start = static_cast<uint32_t>(rest.ptr - text.ptr);
+    skipDashes(rest);
+    if (const TQKLINE* const line = dico->matchRegex("BodyAnswers", rest)) {
+      TBLOCK label = rest;
+      answerSep.append(cutBefore(label, [](uint8_t c) { return c == '-'; }).rightTrimmed());
+      answerScore += line->score;
+      if (start > kNewText) answer = start;
+    }
+    TBLOCK::NextHeaderLine(rest);
+  }
+  const bool cut = answer && answerScore > 0;
+  if (cut) text.len = answer;
+
+  rest = text;
+  for (int i = 0; i < kSeparators && findDashes(rest, i ? "----" : "---"); ++i) {
+    const auto start = static_cast<uint32_t>(rest.ptr - text.ptr);
+    skipDashes(rest);
+    if (!dico->matchRegex("BodyUseless", rest)) continue;
+    text.len = start;
+    return true;
+  }
+  return cut;
+}

@@ -1,0 +1,201 @@
+// Yes-or-no facts and counts as letters, so that one rule can ask for many at once.
+#include <algorithm>
+#include <cstdio>
+#include <cstdlib>
+#include <ctime>
+
+#include "core/endswith.h"
+#include "core/runs.h"
+#include "message/domainname.h"
+#include "message/scanlimits.h"
+#include "message/tqxmsg.h"
+
+namespace {
+
+constexpr uint32_t kShortestSign = 4;  // of the sender, looked for in the body
+constexpr int64_t kHour = 3600;
+
+bool same(TBLOCK a, TBLOCK b) {
+  return !a.empty() && TBLOCK::EqualFolded(a, b);
+}
+
+TBLOCK before(TBLOCK text, uint8_t c) {
+  return cutBefore(text, [=](uint8_t b) { return b == c; });
+}
+
+TBLOCK after(TBLOCK text, uint8_t c) {
+  cutBefore(text, [=](uint8_t b) { return b == c; });
+  return text.from(1);
+}
+
+// Whether a body names its sender: by address, by user name with "@" or by a word of the display name.
+bool namesSender(TBLOCK text, const TMAILBOX& sender) {
+  const auto has = [=](TBLOCK b) { return TBLOCK::FindFolded(text, b) >= 0; };
+  if (has(sender.address)) return true;
+  const TBLOCK user = sender.address.first(static_cast<uint32_t>(sender.address.view().rfind('@') + 1));
+  if (user.len >= kShortestSign && has(user)) return true;
+  const auto isLetter = [](uint8_t c) { return (BitChars[c] & (bitUpper | bitLowerA)) != 0; };
+  TBLOCK name = sender.name;
+  for (uint32_t looked = 0; !name.empty() && looked < ScanLimits::nameWords;) {
+    cutBefore(name, isLetter);
+    const TBLOCK word = cutBefore(name, [=](uint8_t c) { return !isLetter(c); });
+    if (word.len < kShortestSign) continue;
+    if (has(word)) return true;
+    ++looked;
+  }
+  return false;
+}
+
+// Whether an id ends with the sender's address, and it isn't just the end of a longer one.
+bool endsWithAddress(TBLOCK id, TBLOCK address) {
+  if (address.empty() || !EndsWith(id, address.view())) return false;
+  const int64_t at = TBLOCK::FindFolded(id, address);
+  return at > 0 && id[static_cast<uint32_t>(at) - 1] != '.' && id[static_cast<uint32_t>(at) - 1] != '%';
+}
+
+// Whether an id holds the sender's wall-clock time.
+bool hasLocalTime(TBLOCK id, const BLOCKDATE& date) {
+  if (id.empty() || date.utc <= 0 || !date.zone) return false;
+  const time_t local = date.local;
+  tm clock;
+  char text[15];
+  return gmtime_r(&local, &clock) && std::strftime(text, sizeof text, "%Y%m%d%H%M%S", &clock) &&
+         TBLOCK::BlockContainsStr(id, text);
+}
+
+// The tags for a Message-ID whose time isn't that of the Date header.
+void addClockTags(const TMIMEOLEID& id, const BLOCKDATE& date, STR& tags) {
+  if (!id.isMimeOle || date.utc <= 0) return;
+  const int64_t gap = int64_t{id.stamp} - date.utc, size = std::abs(gap);
+  const int64_t beyondZone = gap - 2 * int64_t{date.zoneSeconds};  // the zone was applied the wrong way round
+  if (size > 7079 && beyondZone > 0 && beyondZone < 120) tags += '8';
+  if (size > 60 && (size + 1) % kHour <= 2) tags += '6';
+}
+
+bool shareEntry(const STRVECT& a, const STRVECT& b) {
+  UniqueIndex index;
+  return std::ranges::any_of(b, [&](const STR& entry) {
+    return index.find(entry.block(), true, a.count(), [&](uint32_t i) { return a[i].block(); }) >= 0;
+  });
+}
+
+char protocolLetter(uint32_t protocol) {
+  switch (protocol) {
+    case upNews:
+      return 'N';
+    case upHttp:
+      return 'H';
+    case upHttps:
+      return 'S';
+    case upFtp:
+      return 'F';
+    case upCid:
+      return 'C';
+    case upMailto:
+      return 'M';
+    case upFile:
+      return 'L';
+    case upJavascript:
+      return 'J';
+    case upTel:
+      return 'T';
+    default:
+      return 'U';
+  }
+}
+
+// 'a' when nothing follows the domain of a link, 'b' for "/", 'c' for "/?"; 0 for anything else.
+char endLetter(const TBLOCKURL& url) {
+  const int64_t at = TBLOCK::FindFolded(url.url, url.domain);
+  const TBLOCK rest = at < 0 ? TBLOCK{} : url.url.from(static_cast<uint32_t>(at) + url.domain.len);
+  if (rest.empty()) return 'a';
+  if (rest.equals(toBlock("/"))) return 'b';
+  return TBLOCK::IsBlockPrefixedByStr(rest, "/?") ? 'c' : 0;
+}
+
+bool isImage(const BLOCKPART& part) {
+  return part.contentKind == pcImage ||
+         std::ranges::any_of(std::initializer_list<std::string_view>{".gif", ".jpg", ".jpeg", ".png"},
+                             [&](std::string_view end) { return EndsWith(part.fileName, end); });
+}
+
+}  // namespace
+
+void TQXMSG::setTags() {
+  tags.clear();
+  linkTags.clear();
+  const auto tag = [this](char letter, bool holds) {
+    if (holds) tags += letter;
+  };
+  const auto anyPart = [this](auto test) {
+    return std::ranges::any_of(msg.parts, [&](const BLOCKPART* part) { return test(*part); });
+  };
+  const TBLOCK address = fromMailbox.address, user = before(address, '@');
+  const TBLOCK idHost = after(hdrMessageId, '@');
+
+  tag('E', anyPart([](const BLOCKPART& p) { return !p.contentId.empty() || !p.contentLocation.empty(); }));
+  tag('B', anyPart([](const BLOCKPART& p) { return p.flags & pfBase64; }));
+  tag('P', msg.contentKind == pcMultipart && !(msg.flags & pfMultipartText));
+  tag('Q', msg.flags & pfUnquotedName);
+  addClockTags(messageIdValue, hdrDateParsed, tags);
+  tag('H', msg.htmlPart);
+  tag('D', hdrDateParsed.invalid);
+  tag('F', recipFlags > 0);
+  tag('A', std::ranges::any_of(recipients, [](const TMAILBOX& box) { return !box.name.empty(); }));
+  tag('M', mailingListScore > 9);
+  tag('m', idFromMta);
+  tag('U', same(idHost, user));
+  tag('u', same(idHost, fromMailbox.host));
+  tag('G', htmlContext.flags & hcfBodyBackground);
+  tag('S', answerPos > 0);
+  tag('T', content.empty());
+  tag('f', !content.empty() && namesSender(content, fromMailbox));
+  tag('9', same(hdrUserAgent, hdrMailer));
+  tag('t', endsWithAddress(hdrMessageId, address));
+  tag('Z', hasLocalTime(hdrMessageId, hdrDateParsed));
+  tag('I', !domain.isEmpty() && !imgDomain.isEmpty() && !shareEntry(domain, imgDomain));
+
+  const bool fromText = linksInUse == &textContext.links;
+  if (fromText) linkTags += '#';
+  bool allToSender = !fromMailbox.domain.empty() && linksInUse->count();
+  const TBLOCK senderSite = WithoutTld(fromMailbox.domain);
+  for (const TLINKITEM& link : *linksInUse) {
+    const TBLOCKURL& url = link.url;
+    linkTags += protocolLetter(url.protocol);
+    if (url.protocol == upTel) continue;
+    allToSender = allToSender && TBLOCK::EqualFolded(WithoutTld(url.domain), senderSite);
+    if (url.host.empty())
+      linkTags += 'h';
+    else if (!TBLOCK::IsBlockPrefixedByStr(url.host, "www"))
+      linkTags += 'w';
+    if (!url.host.empty() && address.find('@') >= 0 && TBLOCK::EqualFolded(url.host.first(user.len), user))
+      linkTags += 'F';
+    if (const char letter = endLetter(url)) linkTags += letter;
+    const ComparableUrl comparable(url.url);
+    if (std::ranges::any_of(link.texts, [&](TBLOCK b) { return comparable.beginsWith(ComparableUrl(b)); }))
+      linkTags += 't';
+    if (!fromText && !link.texts.count()) linkTags += 'e';
+  }
+  tag('p', allToSender);
+  tag('V', footersRemoved);
+  tag('%', messageCut);
+}
+
+void TQXMSG::getAdnCounts() {
+  const auto count = [this](char letter, int64_t n) {
+    counts += letter;
+    counts += n >= 0 && n <= 9 ? static_cast<char>('0' + n) : '+';
+  };
+  const auto countParts = [&](char letter, auto test) {
+    count(letter, std::ranges::count_if(msg.parts, [&](const BLOCKPART* part) { return test(*part); }));
+  };
+  count('H', linkCounter);
+  count('I', htmlCounter);
+  count('C', 0);  // always
+  countParts('P', [](const BLOCKPART& p) { return p.contentKind != pcMultipart; });
+  count('R', recipients.count());
+  countParts('B', [](const BLOCKPART& p) { return p.flags & pfBase64; });
+  countParts('G', isImage);
+  countParts('Z', [](const BLOCKPART& p) { return p.fileKind == fkZip; });
+  count('A', bodyCounter);
+}
