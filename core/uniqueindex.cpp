@@ -14,6 +14,7 @@ int64_t UniqueIndex::find(TBLOCK key, bool exact, uint32_t count, const Entry& e
     return -1;
   }
 
+  if (tables_.empty()) tables_.resize(2);
   auto& [slots, indexed] = tables_[exact];
   if (slots.size() < size_t{count} * 2) {
     slots.assign(std::bit_ceil(size_t{count} * 4), {});
@@ -38,5 +39,5 @@ int64_t UniqueIndex::find(TBLOCK key, bool exact, uint32_t count, const Entry& e
 }
 
 void UniqueIndex::clear() {
-  for (Table& table : tables_) table = {};
+  tables_.clear();
 }

@@ -28,5 +28,5 @@ class UniqueIndex {
     std::vector<Slot> slots;  // open addressing, at most half full
     uint32_t indexed = 0;     // entries of the list seen so far
   };
-  Table tables_[2];  // folded, exact
+  std::vector<Table> tables_;  // folded, exact; none for a short list, since lists are many
 };
