@@ -3,7 +3,6 @@
 namespace {
 
 using testing::ElementsAre;
-using testing::IsEmpty;
 
 using HtmlLinks = HtmlTest;
 
