@@ -2,6 +2,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 #include "dictionary/testimage.h"
 #include "message/tqxmsg.h"
@@ -13,6 +14,16 @@ struct TestMessage : TQXMSG {
     loadFromBlock(toBlock(text_), nullptr, false);
   }
   std::string causes() const { return std::string(cause.block().view()); }
+  // The values of a field as rules see them; "@Name" asks for a header.
+  std::vector<std::string> field(const char* name) {
+    TBLOCK param = toBlock(name);
+    const int id = HSTUFF::getRegexField(param);
+    TBLOCKVECT values;
+    setRegexFields(id, param, values);
+    std::vector<std::string> texts;
+    for (const TBLOCK value : values) texts.emplace_back(value.view());
+    return texts;
+  }
 
  private:
   std::string text_;
