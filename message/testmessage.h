@@ -16,10 +16,10 @@ struct TestMessage : TQXMSG {
   std::string causes() const { return std::string(cause.block().view()); }
   // The values of a field as rules see them; "@Name" asks for a header.
   std::vector<std::string> field(const char* name) {
-    TBLOCK param = toBlock(name);
-    const int id = HSTUFF::getRegexField(param);
+    TBLOCK header = toBlock(name);
+    const int id = HSTUFF::getRegexField(header);
     TBLOCKVECT values;
-    setRegexFields(id, param, values);
+    setRegexFields(id, header, values);
     std::vector<std::string> texts;
     for (const TBLOCK value : values) texts.emplace_back(value.view());
     return texts;
