@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "content/tagparams.h"
+#include "core/endswith.h"
 #include "mime/blockmsg.h"
 
 namespace {
@@ -154,7 +155,7 @@ void BLOCKPART::parseTypeParams() {
   }
   if (ParseRFC2231Field(namePieces, nameBuffer2231)) nameParam = nameBuffer2231.block();
 
-  if (contentKind == pcOther && TBLOCK::BlockMatchBuf(mimeType, toBlock("*/html"))) contentKind = pcText;
+  if (contentKind == pcOther && EndsWith(mimeType, "/html")) contentKind = pcText;
   if (contentKind == pcMultipart && boundary.empty()) {
     flags |= pfHeaderAnomaly;
     contentKind = pcText;

@@ -1,0 +1,98 @@
+#include <gtest/gtest.h>
+
+#include "core/block.h"
+#include "mime/testmail.h"
+
+namespace {
+
+using namespace std::string_literals;
+
+std::string number(uint32_t value, int bytes) {
+  std::string s;
+  for (; bytes--; value >>= 8) s += static_cast<char>(value);
+  return s;
+}
+
+std::string zipMember(const std::string& name, const std::string& data, int method = 0, int flags = 0) {
+  return "PK\3\4\24\0"s + number(flags, 2) + number(method, 2) + std::string(8, 'x') +
+         number(data.size(), 4) + "size" + number(name.size(), 2) + number(2, 2) + name + "ex" + data;
+}
+
+std::string rarFile(const std::string& name, const std::string& data) {
+  return "cc\x74\0\x80"s + number(32 + name.size(), 2) + number(data.size(), 4) + std::string(15, 'x') +
+         number(name.size(), 2) + "attr" + name + data;
+}
+
+std::string tarFile(const std::string& name, const std::string& size, size_t dataRecords) {
+  std::string record = name + std::string(124 - name.size(), '\0') + size;
+  record.resize(512 * (1 + dataRecords));
+  return record;
+}
+
+std::string listing(const std::string& fileName, const std::string& content,
+                    std::string* extensions = nullptr) {
+  BLOCK bytes;
+  bytes.add(toBlock(content));
+  const BLOCK encoded = bytes.encode64();
+  TestMail mail("Content-Type: application/x; name=\"" + fileName +
+                "\"\r\nContent-Transfer-Encoding: base64\r\n\r\n" + std::string(encoded.block().view()));
+  mail->parseZipPart();
+  mail->parseTarPart();
+  mail->parse7ZipPart();
+  if (extensions)
+    for (const TBLOCK extension : mail->memberExtensions) *extensions += std::string(extension.view()) + ' ';
+  return mail->archiveListing;
+}
+
+TEST(ArchiveNames, Zip) {
+  std::string extensions;
+  EXPECT_EQ(listing("a:x.zip",
+                    "PK00" + zipMember("a.txt", "data") + zipMember("b/c,\0d.exe"s, "", 8) +
+                        zipMember("README", ""),
+                    &extensions),
+            "@a_x.zip:0a.txt,1b/c_\xA7"
+            "d.exe,0README");
+  EXPECT_EQ(extensions, "txt exe 0README ");
+
+  EXPECT_EQ(listing("x.zip", zipMember("a.txt", "", 0, 0x10)), "@x.zip:");
+  EXPECT_EQ(listing("x.zip", "PK"), "@x.zip:");
+  const std::string longName = zipMember("a.txt", "");
+  EXPECT_EQ(listing("x.zip", longName + longName.substr(0, 33)), "@x.zip:0a.txt");
+
+  std::string many;
+  for (int i = 0; i < 25; ++i) many += zipMember("a.b", "");
+  extensions.clear();
+  listing("x.zip", many, &extensions);
+  EXPECT_EQ(extensions.size(), 20u * 2);
+}
+
+TEST(ArchiveNames, Rar) {
+  const std::string head = "Rar!\x1A\7\0"s, archive = head + "cc\x73\0\0\x0D\0"s + std::string(6, '\0');
+  std::string extensions;
+  EXPECT_EQ(listing("x.rar", archive + rarFile("a.txt", "data") + rarFile("b.exe", ""), &extensions),
+            "!x.rar:1a.txt,1b.exe");
+  EXPECT_EQ(extensions, "txt exe ");
+  EXPECT_EQ(listing("x.rar", archive + rarFile(std::string(256, 'a'), "") + rarFile("b", "")), "!x.rar:1b");
+  EXPECT_EQ(listing("x.rar", head + "cc\x74\0\x80\xFF\xFF\xFF"s), "!x.rar:");  // ends inside a block header
+}
+
+TEST(ArchiveNames, Tar) {
+  const std::string end(512, '\0');
+  EXPECT_EQ(listing("x.tar", tarFile("a", "00000001750", 2) + tarFile("b,c", "-0000000007", 0) +
+                                 tarFile("d", "0", 0) + end),
+            "!x.tar:a,b_c,d");
+  // A size that would wrap 32 bits.
+  EXPECT_EQ(listing("x.tar", tarFile("", "37777777000", 0) + tarFile("b", "0", 0) + end), "!x.tar:");
+  EXPECT_EQ(listing("x.tar", "short"), "");
+}
+
+TEST(ArchiveNames, SevenZip) {
+  EXPECT_EQ(listing("x.7z", "7z\x11zz\x11\x0D\0a\0,\0\0\0c\0d\0\0\0"s), "!x.7z:a_");
+  EXPECT_EQ(listing("x.7z", "7zz\x11"s), "");
+}
+
+TEST(ArchiveNames, OtherFilesHaveNone) {
+  EXPECT_EQ(listing("x.txt", "plain text"), "");
+}
+
+}  // namespace

@@ -1,0 +1,107 @@
+#include "mime/blockmsg.h"
+
+#include <gtest/gtest.h>
+
+#include <cstdio>
+
+#include "mime/testmail.h"
+
+namespace {
+
+std::string part(const std::string& fields, const std::string& body) {
+  return "--b\r\n" + fields + "\r\n\r\n" + body + "\r\n\r\n";
+}
+
+const std::string plain = "Content-Type: text/plain", html = "Content-Type: text/html",
+                  attached = "\r\nContent-Disposition: attachment";
+
+TEST(BlockMsg, ChoosesTheMainParts) {
+  const struct {
+    const char* what;
+    std::string message, text, html;
+  } cases[] = {
+      {"a single part", plain + "\r\n\r\n\r\n \tone \r\n", "one", ""},
+      {"no type", "A: b\r\n\r\none", "one", ""},
+      {"any type", "Content-Type: x/y\r\n\r\none", "one", ""},
+      {"an image", "Content-Type: image/png\r\n\r\none", "", ""},
+      {"HTML as plain text", plain + "\r\n\r\n\r\n<HTML>", "", "<HTML>"},
+      {"both", multipart("alternative", part(plain, "one") + part(html, "two")), "one", "two"},
+      {"the last alternative",
+       multipart("alternative", part(plain, "1") + part(plain, "2") + part(plain, "")), "2", ""},
+      {"the first otherwise", multipart("mixed", part(plain, "1") + part(plain, "2")), "1", ""},
+      {"mail for phones", multipart("related", part("Content-Type: text/x-amp-html", "1")), "", "1"},
+      {"no attachment", multipart("mixed", part(plain + attached, "1") + part(plain, "2")), "2", ""},
+      {"but for want of others",
+       multipart("mixed", part("Content-Type: x/plain" + attached, "1") + part(html + attached, "2")), "1",
+       ""},
+      {"or its HTML", multipart("mixed", part("Content-Type: x/y; name=\"a.htm\"" + attached, "1")), "", "1"},
+      {"no epilogue", multipart("mixed", "--b--\r\n" + plain + "\r\n\r\n1"), "", ""},
+      {"an untyped part", multipart("mixed", part("A: b", "1") + part(html, "2")), "1", "2"},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    TestMail mail(c.message);
+    EXPECT_EQ(mail->getTextBlock().view(), c.text);
+    EXPECT_EQ(mail->getHtmlBlock().view(), c.html);
+  }
+}
+
+TEST(BlockMsg, ListsAttachments) {
+  TestMail mail(multipart("mixed", part(plain, "1") + part(plain + attached, "2") +
+                                       part("Content-Disposition: inline", "3") + "--b--"));
+  ASSERT_EQ(mail->attachments.size(), 2u);
+  EXPECT_EQ(mail->attachments[0], &mail.part(2));
+  EXPECT_EQ(mail->attachments[1], &mail.part(1));
+}
+
+TEST(BlockMsg, KnowsUnicodeText) {
+  EXPECT_TRUE(TestMail(plain + "\r\n\r\n\xFF\xFE"
+                               "a")
+                  ->unicodeText);
+}
+
+TEST(BlockMsg, ReadsTheFirstDeliveryReport) {
+  const std::string type = "Content-Type: message/delivery-status";
+  TestMail mail(
+      multipart("report", part(plain, "1") + part(type, "Status: 5.1.1") + part(type, "Status: 5.2.2")));
+  EXPECT_TRUE(mail.has(pfDsn));
+  EXPECT_EQ(mail->dsn.statusCode, 511);
+  EXPECT_FALSE(TestMail(plain + "\r\n\r\nStatus: 5.1.1").has(pfDsn));
+}
+
+TEST(BlockMsg, IsReused) {
+  TestMail mail(multipart("report; report-type=x", part(plain, "1") + part(html + attached, "2")));
+  const std::string second = plain + "\r\n\r\nagain" + std::string(3, '\0');
+  mail->parseHeader(toBlock(second));  // comes too late
+  EXPECT_EQ(mail->parts.size(), 2u);
+  EXPECT_EQ(mail->headerLines.count(), 1u);
+
+  mail->clear();
+  EXPECT_TRUE(mail->parts.empty());
+  EXPECT_TRUE(mail->reportType.empty());
+  mail->parse(toBlock(second));
+  ASSERT_EQ(mail->parts.size(), 1u);
+  EXPECT_EQ(mail.part(0).message, &mail.part(0));
+  EXPECT_EQ(mail->getTextBlock().view(), "again");
+  EXPECT_EQ(mail->bodyLength, 5u);
+  EXPECT_EQ(mail->htmlPart, nullptr);
+  EXPECT_EQ(mail->mediaTypes.count(), 1u);
+}
+
+TEST(BlockMsg, ReadsFiles) {
+  const std::string path = testing::TempDir() + "blockmsg_test.eml";
+  BLOCK text;
+  text.add(toBlock("A: b\r\n\r\ntext"));
+  ASSERT_TRUE(text.saveTo(path.c_str()));
+  BLOCKMSG mail;
+  EXPECT_TRUE(mail.parseFromFile(path.c_str()));
+  EXPECT_EQ(mail.getTextBlock().view(), "text");
+  std::remove(path.c_str());
+
+  mail.clear();
+  EXPECT_FALSE(mail.parseFromFile(path.c_str()));
+  EXPECT_TRUE(mail.getTextBlock().empty());
+  EXPECT_EQ(mail.parts.size(), 1u);
+}
+
+}  // namespace

@@ -1,0 +1,50 @@
+#include <gtest/gtest.h>
+
+#include "mime/testmail.h"
+
+namespace {
+
+TEST(DecodeContent, UndoesEncodingAndCharset) {
+  const struct {
+    const char *fields, *body, *decoded;
+  } cases[] = {
+      {"Content-Type: text/plain; charset=utf-8", "\xC3\xA9", "\xE9"},
+      {"Content-Type: text/plain; charset=utf-8\r\nContent-Transfer-Encoding: quoted-printable",
+       "=C3=\r\n=A9", "\xE9"},
+      {"Content-Type: text/plain\r\nContent-Transfer-Encoding:  base64 (x)", "w6l4\r\n", "\xC3\xA9x"},
+      {"Content-Type: application/x; charset=utf-8", "\r\n\xC3\xA9", "\xC3\xA9"},
+      {"Content-Type: application/zip; charset=utf-8; name=\"a.zip\"\r\nContent-Transfer-Encoding: base64",
+       "w6l4", "\xC3\xA9x"},
+      {"Content-Type: application/pdf; name=\"a.pdf\"\r\nContent-Transfer-Encoding: 8bit",
+       "\x1B$B!!\x1B(B\x1B$B!!\x1B(B\x1B$B!!\x1B(B", "\x1B$B!!\x1B(B\x1B$B!!\x1B(B\x1B$B!!\x1B(B"},
+      {"A: b", "\r\n\nbegin 644 a\n#86)C\n`\nend\n", "abc"},
+      {"A: b", "\r\n\nbegin x a\n#86)C\n", "begin x a\n#86)C\n"},
+      {"Content-Type: text/plain", "begin 644 a\n#86)C\n`\nend\n", "begin 644 a\n#86)C\n`\nend\n"},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.fields);
+    TestMail mail(multipart("mixed", std::string("--b\r\n") + c.fields + "\r\n\r\n" + c.body));
+    const TBLOCK decoded = mail.part(0).decodeContent();
+    EXPECT_EQ(TBLOCK(decoded).rightTrimmed().view(), toBlock(c.decoded).rightTrimmed().view());
+    EXPECT_EQ(mail.part(0).decodeContent().ptr, decoded.ptr);
+  }
+}
+
+TEST(DecodeContent, CutsLongTextsOnly) {
+  std::string body;
+  for (int i = 0; i < 1000; ++i) body += std::string(198, 'x') + "\r\n";
+  TestMail text("Content-Type: image/x\r\n\r\n" + body);
+  TestMail file("Content-Type: image/x; name=\"a.pdf\"\r\n\r\n" + body);
+  EXPECT_EQ(text->decodeContent().len, 103400u);
+  EXPECT_TRUE(text->truncated);
+  EXPECT_EQ(text->bodyLength, 200000u);
+  EXPECT_EQ(file->decodeContent().len, 200000u);
+  EXPECT_FALSE(file->truncated);
+}
+
+TEST(DecodeContent, LeavesMultipartsAlone) {
+  TestMail mail(multipart("mixed", "--b\r\n\r\nx"));
+  EXPECT_EQ(mail->decodeContent().view(), "--b\r\n\r\nx");
+}
+
+}  // namespace
