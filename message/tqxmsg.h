@@ -50,9 +50,11 @@ struct TQXMSG {
   // borrowed and must outlive the scan.
   void Init(const REGEXPOOL* patterns, std::shared_ptr<const HSTUFF> index, const QxConfig* configuration,
             bool onlyHeader = false, int32_t level = 0);
+  // Replaces the dictionary for this scan.
+  void setDictionary(std::shared_ptr<const HSTUFF> index);
   void clear();
-  void clearHeader();
-  void clearBody();
+  void clearHeader();                                           // nothing unless it was parsed
+  void clearBody();                                             // likewise
   void setProfileInfo(int32_t threshold, const char* profile);  // a threshold above 99 is taken
   void setParams(const char* text);
   void getQXVersion(STR& text) const;
@@ -95,16 +97,30 @@ struct TQXMSG {
 
   // --- Rules (ruleeval.cpp) ---
 
-  // A rule line, evaluated once a message; ruleName views the dictionary.
-  int32_t checkRule(const TQKSECTION& section, const TQKLINE& line, TBLOCK& ruleName);
-  int32_t checkRule(const TQEXPR* expr, char op = '|');
-  // Evaluates a section in order. limit: see ruleeval.cpp; -1 none. Sum of the results.
-  int32_t checkRuleSection(const TQKSECTION* section, int32_t& running, int32_t limit, bool scoring,
-                           int32_t bonus, STR* label, const TBLOCK* namePattern, TBLOCKVECT* names);
+  // Whether a rule line holds. It is evaluated once a message; ruleName views the dictionary.
+  bool checkRule(const TQKSECTION& section, const TQKLINE& line, TBLOCK& ruleName);
+  // Evaluates a rule; op joins it to the criterion evaluated last.
+  bool checkRule(const TQEXPR* expr, char op = '|');
+
+  bool checkCriterion(const TQEXPR& criterion, char op);
+
+  // How a section is evaluated, and what it came to.
+  struct RuleRun {
+    int32_t points = 0;           // with those that it starts with
+    int32_t limit = -1;           // of points, at which a match ends the run; -1 none
+    bool scoring = false;         // adds each match to the message's score, under `label`
+    STR* label = nullptr;         // the name of the last match replaces what follows its text
+    TBLOCKVECT* names = nullptr;  // receives the names of the matches
+  };
+  // The number of rules that hold, with those of nested sections. Each gets `bonus` points more; with a
+  // pattern only rules of such names count.
+  int32_t checkRuleSection(const TQKSECTION* section, RuleRun& run, int32_t bonus = 0,
+                           const TBLOCK* namePattern = nullptr);
   int32_t checkRuleSection(const SectionName& section, bool stopAtThreshold);  // scores
   // Whether a line of the section holds: how every switch of the engine is read.
   bool testRuleSection(const SectionName& section, TBLOCK* ruleName = nullptr, int32_t* value = nullptr,
                        bool resetUseCounts = false);
+  // The name of the first rule that holds and has no negative points.
   int32_t matchRuleSection(const SectionName& section, STR& ruleName);
   void checkHeaderRegex(bool stopAtThreshold);
   bool checkRegex(bool stopAtThreshold);
@@ -112,8 +128,10 @@ struct TQXMSG {
 
   // --- Keyword lists and word groups (wordgroups.cpp) ---
 
+  // Scores the lines of a keyword section, or of the sections that a list names, that match words; the sum.
   int32_t checkKeywordBlockList(const char* section, const TBLOCKVECT& list, int32_t bonus, bool tipsOnly,
                                 const char* suffix);
+  // Only counts the matches, in the first maxWords words (0: all).
   int32_t findKeywords(const char* section, const TBLOCKVECT& list, uint32_t maxWords, bool tipsOnly);
   bool checkWordGroups(const SectionName& listSection);
   bool checkWordGroup(TBLOCK group, int32_t& total, STR& label, STR& details, bool force);
@@ -260,16 +278,19 @@ struct TQXMSG {
   STR paramsExtra;  // a line derived from it
   STR profiles;     // profile words, joined by commas
   STR fileName;
-  STR clusterSize;  // "ClusterSize"
-  STR dicoVersion;
+  STR clusterSize;                       // "ClusterSize"
+  STR dicoVersion;                       // "Version"
+  const HSTUFF* contextIndex = nullptr;  // the dictionary of the shared context, if any
   BLOCK paramBuffer;
   TBLOCK source;  // the whole message, "Source"
   TBLOCK paramText;
-  TBLOCK analysed;                                       // its header and so much of its body as is looked at
-  TBLOCKVECT ruleValues, ruleValues2, regexFieldValues;  // scratch of rule evaluation
-  TBLOCKVECT param;                                      // "Param"
-  TBLOCKVECT profil;                                     // "Profil"
-  int32_t ruleState = 0;                                 // scratch of rule evaluation: the field asked last
+  TBLOCK analysed;                              // its header and so much of its body as is looked at
+  TBLOCKVECT regexFieldValues;                  // that the criterion evaluated last matched
+  TBLOCKVECT param;                             // "Param"
+  TBLOCKVECT profil;                            // "Profil"
+  const TQEXPR* ruleState = nullptr;            // the criterion whose one field regexFieldValues are of
+  TBLOCKVECT ruleValues;                        // scratch of rule evaluation
+  std::vector<const TQKSECTION*> openSections;  // those being evaluated, each within the one before
 
   // ===== Verdict =====
   STR virusName;
