@@ -4,7 +4,7 @@
 
 namespace {
 
-constexpr char kVocabulary[] = "http://schema.org";
+constexpr std::string_view kContext(kMarkupVocabulary, sizeof kMarkupVocabulary - 2);  // without its last "/"
 constexpr int kMaxDepth = 7;
 constexpr uint32_t kMaxRuns = 16;  // of microdata read in one body
 
@@ -82,7 +82,7 @@ void Microdata::getJsonObject(STR& out, int depth, bool inArray) {
   }
   const TMICRODATA start = dataOf(item());
   if (depth == 0)
-    out.append("{\"@context\":\"").append(kVocabulary).append("\",");
+    out.append("{\"@context\":\"").append(kContext).append("\",");
   else if (inArray)
     out += ",{";
   else

@@ -112,6 +112,9 @@ struct HtmlFindings {
   uint32_t microdataRuns = 0;
 };
 
+// The public vocabulary of structured data in mail.
+inline constexpr char kMarkupVocabulary[] = "http://schema.org/";
+
 // What a tag's own attributes may change; style sheets and its style always count.
 enum TagLook : uint32_t { tlColor = 1, tlBackground = 2, tlSize = 4 };
 

@@ -7,9 +7,6 @@
 
 namespace {
 
-// The public vocabulary of structured data in mail.
-constexpr char kVocabulary[] = "http://schema.org/";
-
 using Action = void (*)(THTMLCONTEXT&, const THITEM&);
 
 TBLOCK valueOf(const THITEM& tag, const char* attribute) {
@@ -39,7 +36,8 @@ void openParagraph(THTMLCONTEXT& context, const THITEM& tag) {
 
 void openDiv(THTMLCONTEXT& context, const THITEM& tag) {
   context.pushTag(tag);
-  if (context.emailMarkup.empty() && TBLOCK::IsBlockPrefixedByStr(valueOf(tag, "itemtype"), kVocabulary))
+  if (context.emailMarkup.empty() &&
+      TBLOCK::IsBlockPrefixedByStr(valueOf(tag, "itemtype"), kMarkupVocabulary))
     context.parseEmailMarkup(tag);
 }
 
