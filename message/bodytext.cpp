@@ -35,7 +35,7 @@ void TQXMSG::readBodyText() {
   isHtml = false;
   if (TBLOCK text = msg.getTextBlock().trimmed(); !text.empty()) {
     removeAnswers(text, answerPos);
-    const STR original = !msg.htmlPart && text.front() == '<' ? STR(text) : STR();
+    const STR original = msg.htmlPart ? STR() : STR(text);
     QxTextParse(text, textContext, &dico);
     content = textContext.text.trimmed();
     if (!msg.htmlPart && textContext.beginsWithTag && textContext.tagCount >= kHtmlTags) {
