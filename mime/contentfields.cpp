@@ -1,6 +1,5 @@
 // The header side of a part: its lines and what the Content fields say.
 #include <algorithm>
-#include <iterator>
 #include <vector>
 
 #include "content/tagparams.h"
@@ -61,7 +60,7 @@ bool ParseRFC2231Field(const TBLOCKVECT& pieces, BLOCK& out) {
   TCharset charset;
   if (whole.place) appendSection(whole.value, true, charset, out);
   int32_t expected = 0;
-  uint32_t latest = 0;
+  uint32_t latest = 0;  // place of the last piece needed so far
   for (const Section& section : sections) {
     if (section.number < expected) continue;  // given twice
     if (section.number > expected++) break;
