@@ -166,10 +166,13 @@ std::span<const HSTUFF::Member> HSTUFF::members(const TQKSECTION* list) const {
   return index_->extras(list).members;
 }
 
+const KeyIndex* HSTUFF::keyIndex(const TQKSECTION* section) const {
+  return section ? index_->extras(section).keys.get() : nullptr;
+}
+
 std::span<const KeyedLine> HSTUFF::linesByKey(const TQKSECTION* section, uint8_t key) const {
-  const KeyIndex* keys = section ? index_->extras(section).keys.get() : nullptr;
-  if (!keys) return {};
-  return (*keys)[key];
+  const KeyIndex* const keys = keyIndex(section);
+  return keys ? (*keys)[key] : std::span<const KeyedLine>{};
 }
 
 std::span<const NeededLetters> HSTUFF::termLetters() const {

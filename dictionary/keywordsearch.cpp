@@ -169,14 +169,15 @@ bool KeywordSearch::match(const TQKLINE& line, uint32_t start) {
 }
 
 int KeywordSearch::countMatches(const TQKSECTION* section, uint32_t n) {
+  const KeyIndex* const lines = dico_->keyIndex(section);
+  if (!lines) return 0;
   int matches = 0;
   for (uint32_t start = 0; start < n; ++start) {
     const TBLOCK word = words_[start];
     if (word.empty()) continue;
-    const uint32_t letters = lettersAt(start);
     const auto matchKey = [&](uint8_t key) {
-      for (const KeyedLine& keyed : dico_->linesByKey(section, key))
-        if (keyed.letters.in(letters)) matches += match(image_.lines()[keyed.line], start);
+      for (const KeyedLine& keyed : (*lines)[key])
+        if (keyed.letters.in(lettersAt(start))) matches += match(image_.lines()[keyed.line], start);
     };
     matchKey(0);
     const uint8_t key = GetWordKey(word);
