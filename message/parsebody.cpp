@@ -43,8 +43,7 @@ void TQXMSG::parseBody() {
   parseBodyTokens();
   countCharZones();
   if (!headerSpamCause.isEmpty())
-    defineRegexFieldsFromSpamCause(regexField("Hdr"), headerSpamCause.back().block(), toBlock("Hdr"),
-                                   regexFieldValues);
+    defineRegexFieldsFromSpamCause(regexField("Hdr"), headerSpamCause.back().block(), toBlock("Hdr"));
   addCharsetToHdr();
   sortHeaderShape();
 

@@ -52,6 +52,11 @@ bool TQXMSG::checkCriterion(const TQEXPR& criterion, char op) {
   return criterion.checkBlockList(ruleValues, regexFieldValues, ruleText) > 0;
 }
 
+bool TQXMSG::mayOpen(const TQKSECTION* section) const {
+  return section && openSections.size() < ScanLimits::sectionDepth &&
+         std::ranges::find(openSections, section) == openSections.end();
+}
+
 int32_t TQXMSG::checkRuleSection(const TQKSECTION* section, RuleRun& run, int32_t bonus,
                                  const TBLOCK* namePattern) {
   if (!section || section->kind != kwRules || (run.limit > 0 && run.points >= run.limit)) return 0;
@@ -77,9 +82,7 @@ int32_t TQXMSG::checkRuleSection(const TQKSECTION* section, RuleRun& run, int32_
       name.advance(1);
       setLabel(name, "--");
       const TQKSECTION* inner = dico->sectionByName(name);
-      const bool open = std::ranges::find(openSections, inner) != openSections.end();
-      matches =
-          open || openSections.size() >= ScanLimits::sectionDepth ? 0 : checkRuleSection(inner, run, points);
+      matches = mayOpen(inner) ? checkRuleSection(inner, run, points) : 0;
     } else {
       setLabel(name, "");
       run.points = static_cast<int32_t>(static_cast<uint32_t>(run.points) + static_cast<uint32_t>(points));

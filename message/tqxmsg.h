@@ -103,6 +103,7 @@ struct TQXMSG {
   bool checkRule(const TQEXPR* expr, char op = '|');
 
   bool checkCriterion(const TQEXPR& criterion, char op);
+  bool mayOpen(const TQKSECTION* section) const;  // bounds sections that name each other
 
   // How a section is evaluated, and what it came to.
   struct RuleRun {
@@ -133,22 +134,34 @@ struct TQXMSG {
                                 const char* suffix);
   // Only counts the matches, in the first maxWords words (0: all).
   int32_t findKeywords(const char* section, const TBLOCKVECT& list, uint32_t maxWords, bool tipsOnly);
+  template <class Use>
+  int32_t sumKeywordSections(TBLOCK name, bool countLines, const Use& use);
+  // Tries the groups that a section lists, and scores each that fires.
   bool checkWordGroups(const SectionName& listSection);
-  bool checkWordGroup(TBLOCK group, int32_t& total, STR& label, STR& details, bool force);
+  // Whether a group fires: its points, added to `total`, then exceed 99. `label` receives the subgroups that
+  // helped, `details` a line for each thing found.
+  bool checkWordGroup(TBLOCK group, int32_t& total, STR& label, STR& details);
 
   // --- Fields (fields.cpp, envelope.cpp, fieldwriters.cpp) ---
 
-  // Appends the values of a field, by its number; `param` is the header name of field 22.
-  virtual void setRegexFields(int id, TBLOCK param, TBLOCKVECT& out);
+  // Appends the values of a field, by its number; `header` is the name that field 22 asks for.
+  virtual void setRegexFields(int id, TBLOCK header, TBLOCKVECT& out);
+  // Set one of the nine fields that come from outside the message's text, from values found in a list behind
+  // a prefix, in the headers of these names, or behind "key=" in the cause of an earlier scan. What is set
+  // already stays, unless `force`.
   void defineRegexFields(int id, const TBLOCKVECT& values, bool force);
-  void defineRegexFieldsFromList(int id, const TBLOCKVECT& list, TBLOCK prefix, TBLOCKVECT& scratch,
-                                 bool force);
-  void defineRegexFieldsFromHeader(int id, TBLOCK names, TBLOCKVECT& scratch);
-  void defineRegexFieldsFromSpamCause(int id, TBLOCK causeText, TBLOCK key, TBLOCKVECT& scratch);
-  void buildParams();
+  void defineRegexFieldsFromList(int id, const TBLOCKVECT& list, TBLOCK prefix, bool force);
+  void defineRegexFieldsFromHeader(int id, TBLOCK names);
+  void defineRegexFieldsFromSpamCause(int id, TBLOCK causeText, TBLOCK key);  // forces
+  void buildParams();  // reads the host's parameters once, and the envelope from them
+  void readParams();
+  // Write the values that the rules of a section matched, each behind the name of its rule.
   void writeRegexFieldsInline(const SectionName& section, STR& text);
   void writeRegexFields(const SectionName& section, KVData& writer);
+  // Behind the text that `out` views, in a buffer of `size` bytes; a NUL follows.
   void writeRegexFields(const SectionName& section, TBLOCK& out, uint32_t size);
+  template <class Write>
+  void forMatchedValues(const SectionName& name, Write write);
 
   // --- Header (headerfields.cpp, subjecttag.cpp, parseheader.cpp, relays.cpp, headershape.cpp) ---
 

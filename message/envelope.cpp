@@ -1,0 +1,167 @@
+// Facts that don't stand in the message: the envelope and the host's parameters, and the fields that the
+// dictionary takes from headers or that the cause of an earlier scan hands on.
+#include <algorithm>
+
+#include "content/url.h"
+#include "core/runs.h"
+#include "dictionary/regexfields.h"
+#include "message/tqxmsg.h"
+
+namespace {
+
+// The inside of a text that begins with `open` and ends with `close`.
+TBLOCK inside(TBLOCK text, uint8_t open, uint8_t close) {
+  text = text.trimmed();
+  const bool enclosed = text.len > 1 && text.front() == open && text.back() == close;
+  return enclosed ? text.from(1).first(text.len - 2).trimmed() : text;
+}
+
+// The address at the start of an SMTP path, without its brackets and what follows.
+TBLOCK smtpAddress(TBLOCK path) {
+  const auto ends = [](uint8_t c) { return !(BitChars[c] & bitEmail) && c != '<' && c != '>' && c != ':'; };
+  return inside(cutBefore(path, ends), '<', '>');
+}
+
+// An address as hosts write it, without prefix, brackets and port; empty when it is none.
+TBLOCK clientAddress(TBLOCK text) {
+  const TBLOCK address = IpAddress(text);
+  constexpr std::string_view mapped = "::ffff:";  // IPv4 in IPv6
+  return TBLOCK::IsBlockPrefixedByStr(address, mapped.data()) ? address.from(mapped.size()) : address;
+}
+
+void addClientAddresses(TBLOCK list, TBLOCKVECT& out) {
+  const auto separates = [](uint8_t c) {
+    return c == ';' || c == ',' || c == '=' || BitChars[c] & bitWhiteSpace;
+  };
+  list = inside(list, '[', ']');
+  while (!list.empty()) {
+    out.addUnique(clientAddress(inside(cutBefore(list, separates), '[', ']')));
+    cutBefore(list, [=](uint8_t c) { return !separates(c); });
+  }
+}
+
+// Parameters that steer the engine: only the host may give them, never a text in the message.
+constexpr const char* hostWords[] = {
+    "qxgni=", "mode=", "maxmsgsize=", "ForceWhiteList", "autoprofile", "get-iCal-method"};
+
+bool isHostWord(TBLOCK word) {
+  return std::ranges::any_of(
+      hostWords, [b = word.trimmed()](const char* host) { return TBLOCK::IsBlockPrefixedByStr(b, host); });
+}
+
+}  // namespace
+
+void TQXMSG::defineRegexFields(int id, const TBLOCKVECT& values, bool force) {
+  const TBLOCK first = values[0];
+  const auto replace = [first](STR& text) {
+    text.clear();
+    TBLOCK::AppendBlockToStr(first, text);
+  };
+  const auto mayReplace = [force](TBLOCK value) { return force || value.empty(); };
+
+  switch (id) {
+    case regexField("Hdr"):
+      if (force || hdr.empty()) replace(hdr);
+      break;
+    case regexField("ClusterSize"):
+      replace(clusterSize);
+      break;
+    case regexField("Ip"):
+      for (const TBLOCK value : values) addClientAddresses(value, ip);
+      break;
+    case regexField("Param"):
+      if (!force && param.count()) break;
+      for (const TBLOCK value : values) param.append(value);
+      buildParams();
+      break;
+    case regexField("SmtpHelo"):
+      if (mayReplace(smtpHelo)) smtpHelo = first;
+      break;
+    case regexField("SmtpFrom"):
+      if (mayReplace(smtpFrom)) smtpFrom = smtpAddress(first);
+      break;
+    case regexField("SmtpAuthUser"):
+      if (mayReplace(smtpAuthUser)) smtpAuthUser = smtpAddress(first);
+      break;
+    case regexField("SmtpTo"):
+      if (!force && smtpTo.count()) break;
+      smtpTo.empty();
+      for (const TBLOCK value : values) smtpTo.addUnique(inside(value, '<', '>'));
+      break;
+    case regexField("SmtpIp"):
+      if (const TBLOCK address = clientAddress(first); mayReplace(smtpIp) && !address.empty())
+        smtpIp = address;
+      break;
+  }
+}
+
+void TQXMSG::defineRegexFieldsFromList(int id, const TBLOCKVECT& list, TBLOCK prefix, bool force) {
+  TBLOCKVECT values;
+  for (const TBLOCK entry : list)
+    if (!entry.empty() && TBLOCK::EqualFolded(entry.first(prefix.len), prefix))
+      values.append(entry.from(prefix.len).trimmed());
+  if (values.count()) defineRegexFields(id, values, force);
+}
+
+void TQXMSG::defineRegexFieldsFromHeader(int id, TBLOCK names) {
+  if (!id) return;
+  TBLOCKVECT values;
+  while (!names.empty()) readAllHeaderField(TBLOCK::BlockBeforeChar(names, ',').trimmed(), values);
+  if (values.count()) defineRegexFields(id, values, false);
+}
+
+void TQXMSG::defineRegexFieldsFromSpamCause(int id, TBLOCK causeText, TBLOCK key) {
+  // Cuts off what stands before the next separator outside quotes.
+  const auto cut = [](TBLOCK& text, uint8_t separator) {
+    const int64_t at = text.findUnquoted(separator);
+    const TBLOCK piece = at < 0 ? text : text.first(static_cast<uint32_t>(at));
+    text.advance(piece.len + 1);
+    return piece;
+  };
+  TBLOCKVECT values;
+  for (TBLOCK rest = causeText.leftTrimmed(); !rest.empty(); rest = rest.leftTrimmed()) {
+    TBLOCK item = cut(rest, ';');
+    bool found = false;
+    while (!found && !key.empty() && TBLOCK::EqualFolded(item.first(key.len), key)) {
+      item.advance(key.len);
+      found = !item.empty() && item.front() == '=';
+    }
+    if (!found) continue;
+    item.advance(1);
+    while (!item.empty()) {
+      const TBLOCK value = cut(item, ',');
+      if (id != regexField("Param") || !isHostWord(value)) values.append(value);
+    }
+    break;
+  }
+  if (values.count()) defineRegexFields(id, values, true);
+}
+
+void TQXMSG::buildParams() {
+  if (!param.count()) readParams();
+  constexpr struct {
+    int field;
+    const char* key;
+  } envelope[] = {{regexField("Ip"), "inet="},       {regexField("SmtpIp"), "inet="},
+                  {regexField("SmtpHelo"), "helo="}, {regexField("SmtpFrom"), "mailfrom="},
+                  {regexField("SmtpTo"), "rcptto="}, {regexField("SmtpAuthUser"), "auth_user="}};
+  for (const auto& [field, key] : envelope) defineRegexFieldsFromList(field, param, toBlock(key), true);
+}
+
+// The host's parameters, a line each. When they name recipients but not their number, it is added.
+void TQXMSG::readParams() {
+  constexpr const char* countKey = "nb_rcptto=";
+  uint32_t recipientCount = 0, firstRecipientLine = 0;
+  bool counted = false;
+  for (TBLOCK rest = params.block(); !rest.empty();) {
+    const TBLOCK line = TBLOCK::BlockNextLine(rest).trimmed();
+    if (line.empty()) continue;
+    counted = counted || TBLOCK::IsBlockPrefixedByStr(line, countKey);
+    if (TBLOCK::IsBlockPrefixedByStr(line, "rcptto=") && !recipientCount++)
+      firstRecipientLine = param.count();
+    param.append(line);
+  }
+  if (counted || !recipientCount) return;
+  paramsExtra = countKey + std::to_string(recipientCount);
+  param.ins(paramsExtra.block(), firstRecipientLine);
+}

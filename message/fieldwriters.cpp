@@ -1,0 +1,59 @@
+// Tell the outside what the dictionary asks for: each rule of a section that holds gives its name and the
+// values that it matched.
+#include "core/kvdata.h"
+#include "dictionary/tqexpr.h"
+#include "message/tqxmsg.h"
+
+// Calls write(name, values) for the rules that hold, until it returns false. Each is evaluated afresh.
+template <class Write>
+void TQXMSG::forMatchedValues(const SectionName& name, Write write) {
+  const TQKSECTION* section = dico->sectionByName(name);
+  if (!section || section->kind != kwRules) return;
+  dico.clearUseCount(section);
+  for (const TQKLINE& line : dico->lines(section)) {
+    TBLOCK rule;
+    if (checkRule(*section, line, rule) && regexFieldValues.count() && !write(rule, regexFieldValues)) return;
+  }
+}
+
+void TQXMSG::writeRegexFieldsInline(const SectionName& section, STR& text) {
+  forMatchedValues(section, [&](TBLOCK name, const TBLOCKVECT& values) {
+    text += "; ";
+    text.add(name);
+    char separator = '=';
+    for (const TBLOCK value : values) {
+      if (separator == ',' && value.empty()) continue;
+      text += separator;
+      TBLOCK::AppendBlockToStr(value, text);
+      separator = ',';
+    }
+    return true;
+  });
+}
+
+void TQXMSG::writeRegexFields(const SectionName& section, KVData& writer) {
+  forMatchedValues(section, [&](TBLOCK name, const TBLOCKVECT& values) {
+    for (const TBLOCK value : values)
+      if (!value.empty() && !writer.writeBlock(name, value)) return false;
+    return true;
+  });
+}
+
+void TQXMSG::writeRegexFields(const SectionName& section, TBLOCK& out, uint32_t size) {
+  if (out.len >= size) return;
+  uint8_t* const text = writable(out.ptr);
+  const auto add = [&](TBLOCK piece) {
+    std::copy(piece.begin(), piece.end(), text + out.len);
+    out.len += piece.len;
+  };
+  forMatchedValues(section, [&](TBLOCK name, const TBLOCKVECT& values) {
+    for (const TBLOCK value : values) {
+      if (value.empty()) continue;
+      const uint64_t length = uint64_t{name.len} + equalBlock.len + value.len + crlfBlock.len;
+      if (length >= size - out.len) return false;  // a NUL follows
+      for (const TBLOCK piece : {name, equalBlock, value, crlfBlock}) add(piece);
+    }
+    return true;
+  });
+  text[out.len] = 0;
+}

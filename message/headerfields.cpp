@@ -1,0 +1,74 @@
+// Reads the fields of the message's own header by their names.
+#include "core/transfer.h"
+#include "message/tqxmsg.h"
+
+namespace {
+
+// Whether a header line is the field of this name. The value of a line without a colon is none, not an empty
+// one.
+bool isField(TBLOCK line, TBLOCK name, TBLOCK& value) {
+  if (line.empty() || !TBLOCK::EqualFolded(line.first(name.len), name)) return false;
+  if (TBLOCK::BlockBeforeChar(line, ':', true).len != name.len) return false;
+  TBLOCK::BlockUnquote(line);
+  value = line;
+  return true;
+}
+
+}  // namespace
+
+bool TQXMSG::readHeaderField(TBLOCK name, TBLOCK& value) {
+  value = {};
+  for (const TBLOCK line : msg.headerLines) {
+    if (!isField(line, name, value)) continue;
+    ++hdrFieldCount;
+    return true;
+  }
+  return false;
+}
+
+bool TQXMSG::readLastHeaderField(const char* name, TBLOCK& value) {
+  value = {};
+  for (uint32_t i = msg.headerLines.count(); i--;) {
+    if (!isField(msg.headerLines[i], toBlock(name), value)) continue;
+    ++hdrFieldCount;
+    return true;
+  }
+  return false;
+}
+
+bool TQXMSG::readAllHeaderField(TBLOCK name, TBLOCKVECT& values) {
+  const uint32_t before = values.count();
+  for (const TBLOCK line : msg.headerLines)
+    if (TBLOCK value; isField(line, name, value)) values.append(value);
+  hdrFieldCount += static_cast<int32_t>(values.count() - before);
+  return values.count() != before;
+}
+
+void TQXMSG::readMimeField(const char* name, TBLOCK& value, BLOCK& buffer) {
+  readMimeFieldWithCharset(name, value, buffer, fieldCharset);
+}
+
+void TQXMSG::readMimeFieldWithCharset(const char* name, TBLOCK& value, BLOCK& buffer, TCharset& charset) {
+  readHeaderField(name, value);
+  value = DecodeInlineCharset(value, charset, buffer);
+}
+
+void TQXMSG::readAllMimeHeaderField(const char* name, TBLOCKVECT& values, STRVECT& storage) {
+  uint32_t i = values.count();
+  readAllHeaderField(toBlock(name), values);
+  BLOCK buffer;
+  for (; i < values.count(); ++i) {
+    const TBLOCK decoded = DecodeInlineCharset(values[i], fieldCharset, buffer);
+    if (decoded.ptr != values[i].ptr) values.set(storage.append(decoded).block(), i);
+  }
+}
+
+TBLOCK TQXMSG::getHeaderFieldParam(const char* field, const char* name) {
+  TBLOCK rest;
+  readHeaderField(field, rest);
+  while (!rest.empty()) {
+    TBLOCK item = TBLOCK::BlockBeforeUnquotedChar(rest, ';');
+    if (TBLOCK::BlockToken(item, name, '=')) return item;
+  }
+  return {};
+}
