@@ -7,12 +7,16 @@
 
 #include "core/block.h"
 
-inline std::vector<BLOCK> loadMessages(const char* directory) {
+inline std::vector<std::filesystem::path> messageFiles(const char* directory) {
   std::vector<std::filesystem::path> files;
   for (const auto& entry : std::filesystem::recursive_directory_iterator(directory))
     if (entry.is_regular_file()) files.push_back(entry.path());
   std::ranges::sort(files);
+  return files;
+}
+
+inline std::vector<BLOCK> loadMessages(const char* directory) {
   std::vector<BLOCK> messages;
-  for (const auto& file : files) messages.emplace_back(file.c_str());
+  for (const auto& file : messageFiles(directory)) messages.emplace_back(file.c_str());
   return messages;
 }

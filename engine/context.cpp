@@ -1,0 +1,57 @@
+#include "engine/context.h"
+
+#include "core/lsh.h"
+#include "engine/unbuilt.h"
+
+namespace {
+
+// The dictionary that a patch list makes; null when it makes none.
+std::shared_ptr<const HSTUFF> loadPatched(const std::string& list, KwContext*& buffers, const char* log) {
+  BLOCK image;
+  if (!KwLoadKeywordsContext(&image, nullptr, list.c_str(), buffers)) return nullptr;
+  auto dictionary = HSTUFF::load(std::move(image));
+  if (dictionary) dictionary->precompile(log);
+  return dictionary;
+}
+
+}  // namespace
+
+const REGEXPOOL& builtInPatterns() {
+  static const struct BuiltIn : REGEXPOOL {
+    BuiltIn() { addAllHardCodedRegexes(); }
+  } shared;
+  return shared;
+}
+
+RO_CONTEXT::~RO_CONTEXT() {
+  closeQxgniClient(*this);
+  stopAnalysers(*this);
+  KwReleaseContext(kwContext);
+}
+
+void RO_CONTEXT::update(const char* directory, const char* configText) {
+  auto newConfig = std::make_unique<const QxConfig>(configText);
+  const STR& log = newConfig->internalCompileLog;
+
+  std::vector<std::string> folders = {"/etc/ostrel/", ""};
+  if (directory) folders.insert(folders.begin(), std::string(directory) + '/');
+  std::shared_ptr<const HSTUFF> patched;
+  for (const std::string& folder : folders)
+    for (const char* list : {"qxpatch.list", "qxpatchonly.list"})
+      if (!patched) patched = loadPatched(folder + list, kwContext, log.empty() ? nullptr : log.c_str());
+
+  dictionary = patched ? patched : HSTUFF::embedded();
+  config = std::move(newConfig);
+  profiles = STR(config->profiles.block().trimmed());
+  LshInitFastPermuts();
+  startAnalysers(*this);
+  initQxgniClient(*this);
+}
+
+STR RO_CONTEXT::status() const {
+  uint32_t memory = kwContext ? KwContextSpace(kwContext) : 0;
+  if (dictionary && dictionary != HSTUFF::embedded()) memory += dictionary->space();
+  STR text = "dictionary_version = ";
+  if (dictionary) dictionary->getVersion(text);
+  return text.append("\r\ncontext_memory = ").append(std::to_string(memory)).append("\r\n");
+}

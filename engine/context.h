@@ -1,0 +1,32 @@
+// RO_CONTEXT: what the scans of a host share. They only read it, so any number may run at once; an update
+// replaces its parts and needs it for itself.
+#pragma once
+
+#include <memory>
+
+#include "core/str.h"
+#include "dictionary/hstuff.h"
+#include "dictionary/kwloader.h"
+#include "dictionary/qxconfig.h"
+#include "ostrel.h"
+#include "regex/regexpool.h"
+
+struct RO_CONTEXT {
+  RO_CONTEXT() = default;
+  ~RO_CONTEXT();
+  RO_CONTEXT(const RO_CONTEXT&) = delete;
+  RO_CONTEXT& operator=(const RO_CONTEXT&) = delete;
+
+  // Reads the configuration and the dictionary again. The directory and the text may be null.
+  void update(const char* directory, const char* configText);
+  STR status() const;
+
+  std::unique_ptr<const QxConfig> config;
+  STR profiles;                                // of the configuration
+  std::shared_ptr<const HSTUFF> dictionary;    // patched, or the embedded one
+  KwContext* kwContext = nullptr;              // buffers that one update leaves for the next
+  bool pdfReady = false, officeReady = false;  // the analysers that run
+};
+
+// The built-in patterns, which the whole process shares.
+const REGEXPOOL& builtInPatterns();

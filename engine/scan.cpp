@@ -1,0 +1,168 @@
+#include "engine/scan.h"
+
+#include <algorithm>
+#include <cstring>
+#include <optional>
+
+#include "content/tagparams.h"
+#include "core/spamcause.h"
+#include "engine/context.h"
+#include "engine/debugcopy.h"
+#include "engine/unbuilt.h"
+#include "message/tqxmsg.h"
+#include "mime/header.h"
+
+namespace {
+
+// Where the groups of a record end: a caller's record holds those that its size covers.
+#define END_OF(field) (offsetof(QXSCANPARAMS, field) + sizeof(QXSCANPARAMS::field))
+constexpr uint32_t groupEnds[] = {END_OF(versionSize), END_OF(profile), END_OF(auxiliarySize),
+                                  END_OF(fieldsSize)};
+#undef END_OF
+constexpr bool isWide = sizeof(void*) == 8;
+static_assert(groupEnds[0] == (isWide ? 164 : 100) && groupEnds[1] == (isWide ? 176 : 108) &&
+              groupEnds[2] == (isWide ? 196 : 120) && groupEnds[3] == (isWide ? 212 : 128));
+
+// The record with the fields that the caller doesn't have left zero.
+QXSCANPARAMS knownFields(const QXSCANPARAMS& record) {
+  QXSCANPARAMS known = {};
+  uint32_t size = 0;
+  for (const uint32_t end : groupEnds)
+    if (record.size >= end) size = end;
+  std::memcpy(&known, &record, size);
+  return known;
+}
+
+void writeText(char* buffer, int32_t size, const STR& text) {
+  if (!buffer || size <= 0) return;
+  std::memset(buffer, 0, static_cast<size_t>(size));
+  text.copy(buffer, static_cast<size_t>(size) - 1);
+}
+
+// Makes the message object ready for this scan. False when the caller's keyword file can't be loaded.
+bool prepare(TQXMSG& message, const QXSCANPARAMS& in, const RO_CONTEXT* context) {
+  std::shared_ptr<const HSTUFF> own = context ? nullptr : HSTUFF::embedded();
+  if (in.keywordFile && *in.keywordFile) {
+    const auto keywords = HSTUFF::loadFile(in.keywordFile);
+    if (!keywords) return false;
+    keywords->precompile();
+    own = keywords;
+  }
+  message.Init(&builtInPatterns(), context ? context->dictionary : nullptr,
+               context ? context->config.get() : nullptr);
+  if (own) message.setDictionary(own);
+  if (context) {
+    message.profiles = context->profiles;
+    message.pdfEnabled = context->pdfReady;
+    message.officeEnabled = context->officeReady;
+    message.lshEnabled = true;
+  }
+  message.setProfileInfo(in.bailout, in.profile);
+  message.setParams(in.params);
+  return true;
+}
+
+void writeCause(TQXMSG& message, const QXSCANPARAMS& in) {
+  STR text;
+  message.getQXVersion(text);
+  text += "; ";
+  TBLOCK::AppendBlockToStr(message.cause.block(), text);
+  if (!message.testRuleSection("No-CryptSpamCause")) {
+    if (message.testRuleSection("ExtendedSpamCause"))
+      message.writeRegexFieldsInline("ExtendedSpamCauseFields", text);
+    STR coded;
+    QMSpamCause::Crypt(text.block(), coded);
+    text.swap(coded);
+  }
+  writeText(in.cause, in.causeSize, text);
+}
+
+void writeHeader(const TQXMSG& message, const QXSCANPARAMS& in, QXSCANPARAMS& out) {
+  HEADER header(message.analysed);
+  header.removeEntry("X-ANTISPAM-AGENT");
+  header.removeEntry("X-SPAM-SCORE");
+  if (in.versionSize > 0) header.appendEntry("X-ANTISPAM-AGENT", in.version);
+  header.appendEntry("X-SPAM-SCORE", std::to_string(message.score).c_str());
+  STR subject;
+  header.getEntryValue("Subject", subject);
+  if (message.spamState != QX_CLEAN && in.subjectPrefix) subject.insert(0, in.subjectPrefix);
+  header.setEntryValue("Subject", subject.c_str());
+
+  const auto length = static_cast<int32_t>(header.length());
+  const bool fits = in.header && in.headerSize > length;
+  if (fits)
+    header.copyTo(in.header, static_cast<uint32_t>(in.headerSize));
+  else
+    out.headerSize = length + 1;
+  out.headerLength = fits ? length : 0;
+}
+
+// Appends the methods of the calendars in the message, whole lines only.
+void writeCalendarMethods(const TQXMSG& message, TBLOCK& text, uint32_t size) {
+  for (const BLOCKPART* part : message.msg.parts) {
+    TBLOCK method;
+    if (!TBLOCK::IsBlockPrefixedByStr(part->contentType, "text/calendar") ||
+        !GetTagParamValue(part->contentType, "method", method))
+      continue;
+    const std::string line = "ical=" + std::string(method.view()) + "\r\n";
+    if (line.size() >= size - text.len) continue;
+    std::memcpy(writable(text.end()), line.c_str(), line.size() + 1);
+    text.len += static_cast<uint32_t>(line.size());
+  }
+}
+
+void writeFields(TQXMSG& message, const QXSCANPARAMS& in) {
+  if (!in.fields || in.fieldsSize <= 1) return;
+  const auto size = static_cast<uint32_t>(in.fieldsSize);
+  TBLOCK text{0, reinterpret_cast<uint8_t*>(in.fields)};
+  message.writeRegexFields("InternalParamsFields", text, size);
+  if (message.hasParam("get-iCal-method")) writeCalendarMethods(message, text, size);
+}
+
+TBLOCK bytes(const char* text, uint32_t length) {
+  return {length, reinterpret_cast<const uint8_t*>(text)};
+}
+
+}  // namespace
+
+int QxScanMessageInternal(QXSCANPARAMS* record, RO_CONTEXT* context, TQXMSG* reused) {
+  WCLK start;
+  clock_gettime(CLOCK_REALTIME, &start);
+  if (!record || record->size < groupEnds[0]) return QX_ERROR;
+  const QXSCANPARAMS in = knownFields(*record);
+  const bool wantsCause = in.flags & QX_WANT_CAUSE;
+  if (wantsCause) writeText(in.auxiliary, in.auxiliarySize, {});
+
+  std::unique_ptr<TQXMSG> own;
+  if (!reused) own = std::make_unique<TQXMSG>();
+  TQXMSG& message = reused ? *reused : *own;
+  if (!prepare(message, in, context)) return QX_ERROR_KEYWORDS;
+  STR version;
+  message.getQXVersion(version);
+  writeText(in.version, in.versionSize, version);
+
+  if (in.flags & QX_FROM_FILE) {
+    if (!in.messageFile || !message.loadFromFile(in.messageFile, in.mailbox, false)) return QX_ERROR_FILE;
+  } else {
+    if (!in.message) return QX_ERROR;
+    if (!in.messageLength) return QX_CLEAN;
+    message.loadFromBlock(bytes(in.message, in.messageLength), in.mailbox, false);
+  }
+  std::optional<DebugCopy> copy;
+  if (message.profiles.hasin("DEBUG-TmpFile", 0, true) >= 0) copy.emplace(message.source, "/tmp/ostrel");
+
+  const QXGLOBALSETUP global = in.globalSetup ? *in.globalSetup : defaultGlobalSetup;
+  const QXUSERSETUP user = in.userSetup ? *in.userSetup : defaultUserSetup;
+  message.check(global, user, bytes(in.firstList, in.firstListLength),
+                bytes(in.secondList, in.secondListLength), in.flags & QX_FULL_CHECK, in.mailbox);
+  if (message.spamState == QX_SPAM) message.checkSpamType(global, user);
+
+  record->status = message.spamState;
+  record->score = message.score;
+  record->headerBlockLength = static_cast<int32_t>(message.msg.getHeaderBlock().len);
+  if (wantsCause) writeCause(message, in);
+  if (in.flags & QX_WANT_HEADER) writeHeader(message, in, *record);
+  writeFields(message, in);
+  sendToQxgni(context, message, start);
+  return message.spamState;
+}

@@ -1,0 +1,42 @@
+// For tests: a mail host that scans by the exported functions.
+#pragma once
+
+#include <cstdio>
+#include <string>
+
+#include "dictionary/testimage.h"
+#include "ostrel.h"
+
+// A keyword file of source text, for as long as it lives.
+struct KeywordFile {
+  explicit KeywordFile(const char* source,
+                       std::string file = testing::TempDir() + "keywords" + std::to_string(getpid()))
+      : path(std::move(file)) {
+    EXPECT_TRUE(testImage(source).saveTo(path.c_str()));
+  }
+  ~KeywordFile() { std::remove(path.c_str()); }
+  const std::string path;
+};
+
+struct TestHost {
+  TestHost() {
+    record.size = sizeof record;
+    record.flags = QX_WANT_CAUSE;
+    record.cause = cause;
+    record.causeSize = sizeof cause;
+    record.version = version;
+    record.versionSize = sizeof version;
+    record.fields = fields;
+    record.fieldsSize = sizeof fields;
+  }
+  int scan(const std::string& text) {
+    record.message = text.data();
+    record.messageLength = static_cast<uint32_t>(text.size());
+    return QxScanMessageWithContexts(&record, context, message);
+  }
+
+  QXSCANPARAMS record = {};
+  RO_CONTEXT* context = nullptr;
+  TQXMSG* message = nullptr;
+  char cause[4096] = {}, version[512] = {}, fields[256] = {};
+};
