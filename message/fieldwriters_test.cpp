@@ -1,0 +1,54 @@
+#include <gtest/gtest.h>
+
+#include "core/kvdata.h"
+#include "message/testmessage.h"
+
+namespace {
+
+struct FieldWriters : testing::Test, TestMessage {
+  FieldWriters() : TestMessage("[^Out]\nKey: (Emails=.|^$)\nNone: (Subject=x)\n(Version=.)\n") {
+    dicoVersion = "v";
+    for (const char* text : {"a", "", "b"}) emails.append(toBlock(text));
+  }
+  // What fits in a buffer of this size behind "x".
+  std::string buffer(uint32_t size) {
+    char text[64];
+    std::fill_n(text, sizeof text, '#');
+    text[0] = 'x';
+    TBLOCK out{1, reinterpret_cast<uint8_t*>(text)};
+    writeRegexFields("Out", out, size);
+    EXPECT_EQ(text[out.len], size > 1 ? '\0' : '#');
+    EXPECT_EQ(text[size], '#');
+    return std::string(out.view());
+  }
+};
+
+TEST_F(FieldWriters, WriteInline) {
+  for (int i = 0; i < 2; ++i) {  // rules are asked again each time
+    STR text = "cause";
+    writeRegexFieldsInline("Out", text);
+    EXPECT_EQ(text, "cause; Key=a,b; =v");
+  }
+  emails.empty();
+  emails.append(toBlock(""));
+  STR text;
+  writeRegexFieldsInline("Out", text);
+  writeRegexFieldsInline("Other", text);
+  EXPECT_EQ(text, "; Key=; =v");
+}
+
+TEST_F(FieldWriters, WriteWholeRecordsOnly) {
+  EXPECT_EQ(buffer(60), "xKey=a\r\nKey=b\r\n=v\r\n");
+  EXPECT_EQ(buffer(16), "xKey=a\r\nKey=b\r\n");
+  EXPECT_EQ(buffer(15), "xKey=a\r\n");
+  EXPECT_EQ(buffer(2), "x");
+  EXPECT_EQ(buffer(1), "x");
+
+  BLOCK block(15);
+  KVData writer(block);
+  writeRegexFields("Out", writer);
+  writer.finish();
+  EXPECT_EQ(block.block().view(), "Key=a\r\nKey=b\r\n");
+}
+
+}  // namespace
