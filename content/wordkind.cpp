@@ -1,15 +1,25 @@
 #include "content/wordkind.h"
 
 #include <algorithm>
+#include <array>
+#include <cstring>
 
 #include "content/url.h"
+#include "core/runs.h"
+#include "core/words.h"
+#include "regex/regex.h"
 
 namespace {
 
+constexpr uint32_t kShortestData = 1024;
+constexpr uint32_t kLongestAddress = 320;  // user, "@" and host
+constexpr uint32_t kLongestHost = 256;
+constexpr uint32_t kLongestPath = 32767;  // of Windows
+constexpr uint32_t kLongestMergedWord = 50;
+constexpr uint32_t kLongestMoneyLine = 8191;
+
 TBLOCK startingRun(TBLOCK text, uint32_t classes) {
-  uint32_t n = 0;
-  while (n < text.len && BitChars[text[n]] & classes) ++n;
-  return text.first(n);
+  return cutBefore(text, [=](uint8_t c) { return !(BitChars[c] & classes); });
 }
 
 TBLOCK withoutEndDots(TBLOCK text) {
@@ -17,34 +27,231 @@ TBLOCK withoutEndDots(TBLOCK text) {
   return text;
 }
 
+// Behind the last byte c of a text, or its start.
+const uint8_t* behindLast(TBLOCK text, char c) {
+  return text.ptr + (text.view().rfind(c) + 1);
+}
+
+void moveRun(UrlRun& run, TBLOCK text) {
+  if (run.end && text.ptr < run.end) return;
+  const TBLOCK all = startingRun(text, bitUrl), url = withoutEndDots(all);
+  run = {all.end(), url.end(), behindLast(url, '.'), behindLast(url, ':')};
+}
+
+// Appends a word, and its address to `mails`.
+class WordList {
+ public:
+  WordList(TBLOCKVECT& words, TBLOCKVECT* mails, const TBLOCKVECT* exclude)
+      : words_(words), mails_(mails), exclude_(exclude) {}
+
+  bool isFull() const { return words_.count() >= wordLimit; }
+  void add(TBLOCK word, WordKind kind) {
+    if (kind == wkMail && mails_ && !isExcluded(word)) mails_->addUnique(word, true);
+    words_.append(word);
+  }
+
+ private:
+  bool isExcluded(TBLOCK mail) {
+    return exclude_ &&
+           excluded_.find(mail, false, exclude_->count(), [&](uint32_t i) { return (*exclude_)[i]; }) >= 0;
+  }
+
+  TBLOCKVECT& words_;
+  TBLOCKVECT* const mails_;
+  const TBLOCKVECT* const exclude_;
+  UniqueIndex excluded_;
+};
+
+// Writes a short mark over large amounts of money, whose digits differ from mail to mail.
+void replaceMoney(TBLOCK line, const REGEX& money) {
+  constexpr std::string_view mark = " %%0%%";
+  REGEXDETAILS match;
+  while (money.matchWithDetails(line, match)) {
+    const TBLOCK amount = match.get(0, line);
+    const std::string_view written = mark.substr(0, amount.len);
+    std::fill(std::ranges::copy(written, writable(amount.begin())).out, writable(amount.end()), ' ');
+    line = TBLOCK::between(amount.end(), line.end());
+  }
+}
+
+// What a line holds.
+struct LineWords {
+  std::array<uint32_t, wkData + 1> kinds{};
+  uint32_t images = 0, contentIds = 0;
+
+  char shape() const {
+    if (!kinds[wkWord]) {
+      if (kinds[wkNumber]) return 'N';
+      if (kinds[wkUrl]) return 'U';
+      if (contentIds) return 'E';
+      if (images) return 'I';
+      if (kinds[wkMail]) return 'M';
+      if (kinds[wkFile]) return 'F';
+    }
+    const uint32_t n = kinds[wkWord] + kinds[wkNumber];
+    return n <= 5 ? static_cast<char>('0' + n) : n < 10 ? 'A' : n < 20 ? 'B' : n < 30 ? 'C' : 'D';
+  }
+};
+
 }  // namespace
+
+bool CheckWordData(TBLOCK& text, TBLOCK& word) {
+  if (text.len < kShortestData) return false;
+  const auto endsData = [](uint8_t c) { return TBLOCK::Base64DecodeTable[c] == 0xFF; };
+  if (std::ranges::any_of(text.first(kShortestData), endsData)) return false;
+  word = cutBefore(text, endsData);
+  return true;
+}
 
 // The text must hold one "@", two characters before it, and a host with a dot and a known ending behind it.
 bool CheckWordMail(TBLOCK& text, TBLOCK& word, const HSTUFF* dico) {
-  const TBLOCK run = startingRun(text, bitEmail);
-  const int64_t at = run.find('@');
-  if (at < 2 || run.find('@', static_cast<uint32_t>(at) + 1) >= 0) return false;
-  const TBLOCK host = withoutEndDots(startingRun(run.from(static_cast<uint32_t>(at) + 1), bitHost));
+  const TBLOCK head = text.first(kLongestAddress + 1);
+  const int64_t at = head.find('@');
+  if (at < 2 || !head.first(static_cast<uint32_t>(at)).all(bitEmail)) return false;
+  const TBLOCK behindAt = startingRun(head.from(static_cast<uint32_t>(at) + 1), bitEmail);
+  if (behindAt.find('@') >= 0) return false;
+  const TBLOCK host = withoutEndDots(startingRun(behindAt, bitHost));
   if (host.empty() || host.front() == '-' || host.front() == '.') return false;
   const size_t dot = host.view().rfind('.');
   if (dot == std::string_view::npos || dot < 2) return false;
   if (dico && !dico->hashedFind("Tld", host.from(static_cast<uint32_t>(dot) + 1))) return false;
-  word = TBLOCK::between(text.begin(), host.end());
+  const TBLOCK address = TBLOCK::between(text.begin(), host.end());
+  if (address.len > kLongestAddress) return false;
+  word = address;
   text.advance(word.len);
   return true;
 }
 
-// Without a scheme only "www." or a common ending tell a host from other words with dots.
-bool CheckWordUrl(TBLOCK& text, TBLOCK& word) {
-  const TBLOCK run = startingRun(text, bitUrl);
-  const TBLOCK candidate = withoutEndDots(run);
-  if (candidate.find('.') < 0) return false;
-  TBLOCKURL url;
-  url.parseUrl(candidate, nullptr);
-  if (url.protocol == upNone &&
-      (candidate.find(':') >= 0 || !(TBLOCK::IsBlockPrefixedByStr(candidate, "www.") || url.isCommonTld())))
-    return false;
-  word = candidate;
-  text.advance(run.len);
+bool CheckWordNumber(TBLOCK& text, TBLOCK& word) {
+  const auto isDigit = [&](uint32_t i) { return i < text.len && BitChars[text[i]] & bitDigit; };
+  if (text.empty()) return false;
+  uint32_t n = 1;
+  if (!(BitChars[text.front()] & bitCurrency && isDigit(1))) {
+    const uint32_t first = BitChars[text.front()] & bitSign ? 1 : 0;
+    if (!isDigit(first)) return false;
+    n = first + startingRun(text.from(first), bitDigit | bitNumSep).len;
+    if (n == 1 && text.len > 1 && text[1] != '%' && !(BitChars[text[1]] & (bitWordSep | bitCurrency)))
+      return false;
+  }
+  word = text.first(n);
+  text.advance(n);
   return true;
+}
+
+bool CheckWordFile(TBLOCK& text, TBLOCK& word) {
+  if (text.len < 5) return false;
+  const TBLOCK rest = text.leftTrimmed();
+  if (rest.len < 2 || !(BitChars[rest[0]] & bitAlpha) || rest[1] != ':') return false;
+  const TBLOCK path = rest.first(kLongestPath + 1).firstWord();
+  if (path.len > kLongestPath) return false;
+  if (path.find('\\') < 0 && std::ranges::count(path, '.') != 1) return false;
+  word = path;
+  text = TBLOCK::between(path.end(), text.end());
+  return true;
+}
+
+// Without a scheme only "www." or a common ending tell a host from other words with dots.
+bool CheckWordUrl(TBLOCK& text, TBLOCK& word, UrlRun& run) {
+  moveRun(run, text);
+  if (run.behindDot <= text.ptr) return false;
+  const TBLOCK candidate = TBLOCK::between(text.ptr, run.urlEnd);
+  TBLOCK rest = candidate;
+  if (TBLOCKURL::ParseBlockUrlProtocol(rest) == upNone) {
+    if (run.behindColon > text.ptr) return false;
+    if (!TBLOCK::IsBlockPrefixedByStr(candidate, "www.")) {
+      TBLOCKURL url;
+      url.parseUrl(rest.first(kLongestHost), nullptr);
+      if (!url.isCommonTld()) return false;
+    }
+  }
+  word = candidate;
+  text = TBLOCK::between(run.end, text.end());
+  return true;
+}
+
+WordKind CheckWordKind(TBLOCK& text, TBLOCK& word, const HSTUFF* dico, UrlRun& run) {
+  const auto isSeparator = [](uint8_t c) { return (BitChars[c] & bitWordSep) != 0; };
+  while (!text.empty() && isSeparator(text.back())) --text.len;
+  cutBefore(text, [=](uint8_t c) { return !isSeparator(c); });
+  if (text.empty()) return wkNone;
+
+  if (CheckWordData(text, word)) return wkData;
+  if (CheckWordMail(text, word, dico)) return wkMail;
+  if (CheckWordNumber(text, word)) return wkNumber;
+  if (CheckWordFile(text, word)) return wkFile;
+  if (CheckWordUrl(text, word, run)) {
+    constexpr char mailto[] = "mailto:";
+    if (!TBLOCK::IsBlockPrefixedByStr(word, mailto)) return wkUrl;
+    word.advance(sizeof mailto - 1);
+    return wkMail;
+  }
+  word = cutBefore(text, isSeparator);
+  text.advance(1);
+  return wkWord;
+}
+
+void ParseMergedWords(TBLOCKVECT& words, uint32_t minLower) {
+  const uint32_t given = words.count();
+  for (uint32_t i = 0; i < given; ++i) {
+    const TBLOCK word = words[i];
+    if (word.len <= minLower || word.len > kLongestMergedWord || word.find('.') > 0) continue;
+    const uint8_t* part = word.begin();
+    uint32_t lower = 0;
+    for (const uint8_t& c : word) {
+      if (BitChars[c] & bitLower) {
+        ++lower;
+        continue;
+      }
+      if (BitChars[c] & bitUpper && lower >= minLower) {
+        if (part == word.begin()) words.append(TBLOCKVECT::sepBlock);
+        words.append(TBLOCK::between(part, &c));
+        part = &c;
+      }
+      lower = 0;
+    }
+    if (part != word.begin()) words.append(TBLOCK::between(part, word.end()));
+  }
+}
+
+void ParseBlockWords(TBLOCK& text, TBLOCKVECT& words, TBLOCKVECT* mails, const TBLOCKVECT* exclude,
+                     const HSTUFF* dico) {
+  WordList list(words, mails, exclude);
+  UrlRun run;
+  while (!list.isFull()) {
+    TBLOCK word;
+    const WordKind kind = CheckWordKind(text, word, dico, run);
+    if (kind == wkNone) break;
+    list.add(word, kind);
+  }
+  if (!list.isFull()) ParseMergedWords(words, 1);
+}
+
+void ParseLinesWords(TBLOCKVECT& lines, TBLOCKVECT& words, STR& shape, TBLOCKVECT* mails,
+                     const TBLOCKVECT* exclude, const REGEXPOOL* pool, const HSTUFF* dico) {
+  const REGEX money(REGEXPOOL::_SUBST_MONEY_2, pool);
+  WordList list(words, mails, exclude);
+  shape.clear();
+  for (TBLOCK line : lines) {
+    if (list.isFull()) break;
+    if (line.len <= kLongestMoneyLine) replaceMoney(line, money);
+    LineWords found;
+    UrlRun run;
+    while (!list.isFull()) {
+      TBLOCK word;
+      const WordKind kind = CheckWordKind(line, word, dico, run);
+      if (kind == wkNone) break;
+      if (TBLOCK::BlockCompareStr(word, "%IMG%")) {
+        ++found.images;
+      } else if (TBLOCK::BlockCompareStr(word, "%CID%")) {
+        ++found.contentIds;
+      } else {
+        list.add(word, kind);
+        ++found.kinds[kind];
+      }
+    }
+    shape += found.shape();
+  }
+  if (list.isFull()) return;
+  ParseDashWords(words, 0);
+  ParseMergedWords(words, 1);
 }

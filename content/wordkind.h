@@ -9,18 +9,38 @@ enum WordKind : int { wkNone, wkWord, wkMail, wkUrl, wkFile, wkNumber, wkData };
 
 inline constexpr uint32_t wordLimit = 4096;  // entries of a word list
 
+// The run of URL characters that a cursor stands in. Whoever asks for words on his way through a text keeps
+// one, so that the run is read once, however hostile the text.
+struct UrlRun {
+  const uint8_t* end = nullptr;
+  const uint8_t* urlEnd = nullptr;                             // without the dots at the end
+  const uint8_t *behindDot = nullptr, *behindColon = nullptr;  // the last ones in the URL
+};
+
 // Recognisers: each reads one word at the start of text and moves text behind it, or answers false.
 bool CheckWordData(TBLOCK& text, TBLOCK& word);
 bool CheckWordMail(TBLOCK& text, TBLOCK& word, const HSTUFF* dico);
 bool CheckWordNumber(TBLOCK& text, TBLOCK& word);
-bool CheckWordUrl(TBLOCK& text, TBLOCK& word);
+bool CheckWordUrl(TBLOCK& text, TBLOCK& word, UrlRun& run);
+inline bool CheckWordUrl(TBLOCK& text, TBLOCK& word) {
+  UrlRun run;
+  return CheckWordUrl(text, word, run);
+}
 bool CheckWordFile(TBLOCK& text, TBLOCK& word);
-// The next word of any kind.
-WordKind CheckWordKind(TBLOCK& text, TBLOCK& word, const HSTUFF* dico);
+// The next word of any kind; wkNone, text used up, when only separators are left.
+WordKind CheckWordKind(TBLOCK& text, TBLOCK& word, const HSTUFF* dico, UrlRun& run);
+inline WordKind CheckWordKind(TBLOCK& text, TBLOCK& word, const HSTUFF* dico) {
+  UrlRun run;
+  return CheckWordKind(text, word, dico, run);
+}
 
+// Appends, behind TBLOCKVECT::sepBlock, the parts of words like "BuyNow".
 void ParseMergedWords(TBLOCKVECT& words, uint32_t minLower);
+// These append the words of a text until there are wordLimit, and to `mails` (may be null) the addresses that
+// aren't in `exclude` (may be null).
 void ParseBlockWords(TBLOCK& text, TBLOCKVECT& words, TBLOCKVECT* mails, const TBLOCKVECT* exclude,
                      const HSTUFF* dico);
-// Writes the lines' bytes.
+// The same for lines. Replaces large amounts of money in them by "%%0%%"; shape: one character a line that
+// tells the number of its words, or of what else it consists.
 void ParseLinesWords(TBLOCKVECT& lines, TBLOCKVECT& words, STR& shape, TBLOCKVECT* mails,
                      const TBLOCKVECT* exclude, const REGEXPOOL* pool, const HSTUFF* dico);

@@ -1,7 +1,4 @@
 // Checks that don't exist yet: each answers as if it had found nothing. Whoever builds one deletes it here.
-#include "content/textparse.h"
-#include "content/wordkind.h"
-#include "content/wordstats.h"
 #include "message/tqxmsg.h"
 
 // The least that a message needs to be judged.
@@ -18,20 +15,6 @@ void TQXMSG::parseHeader() {
 void TQXMSG::addCharsetToHdr() {}
 void TQXMSG::getDatesAdn(STR&) {}
 void TQXMSG::getAdnFromBlock(int, TBLOCK, STR&) {}
-
-uint32_t QxTextParse(TBLOCK text, TTEXTCONTEXT&, TQXDICO*) {
-  return text.len;
-}
-void TTEXTCONTEXT::clear() {
-  links.clear();
-}
-char GetCountChar(uint32_t) {
-  return '0';
-}
-void GetBlockCharAdn(TBLOCK, STR&, STR&) {}
-void ParseBlockWords(TBLOCK&, TBLOCKVECT&, TBLOCKVECT*, const TBLOCKVECT*, const HSTUFF*) {}
-void ParseLinesWords(TBLOCKVECT&, TBLOCKVECT&, STR&, TBLOCKVECT*, const TBLOCKVECT*, const REGEXPOOL*,
-                     const HSTUFF*) {}
 
 bool TQXMSG::checkMailboxLists(const char*) {
   return false;

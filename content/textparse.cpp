@@ -1,0 +1,190 @@
+#include "content/textparse.h"
+
+#include <algorithm>
+#include <string_view>
+
+#include "content/htmllexer.h"
+#include "content/tagparams.h"
+#include "core/runs.h"
+
+using namespace std::literals;
+
+namespace {
+
+constexpr uint32_t kTagHead = 64;  // enough of a tag to know it
+constexpr std::string_view kImage = "!%IMG%!"sv, kData = "!%DATA%!"sv;
+
+constexpr auto isWhite = [](uint8_t c) { return (BitChars[c] & bitWhiteSpace) != 0; };
+constexpr auto isGreater = [](uint8_t c) { return c == '>'; };
+constexpr auto isAt = [](uint8_t c) { return c == '@'; };
+
+// The place behind the next byte c, or the end.
+const uint8_t* behindNext(TBLOCK text, uint8_t c) {
+  const int64_t at = text.find(c);
+  return at < 0 ? text.end() : text.ptr + at + 1;
+}
+
+// Drops quote marks and inline data from a text, in place.
+class TextRewriter {
+ public:
+  TextRewriter(TBLOCK text, TTEXTCONTEXT& context)
+      : context_(context), begin_(text.begin()), end_(text.end()), out_(writable(begin_)), kept_(begin_) {}
+
+  TBLOCK run();
+
+ private:
+  // These look at the text from p on and return where to go on.
+  const uint8_t* angleBracket(const uint8_t* p);
+  const uint8_t* parenthesis(const uint8_t* p);
+  const uint8_t* image(const uint8_t* p);
+
+  TBLOCK from(const uint8_t* p) const { return TBLOCK::between(p, end_); }
+  bool isFirst(const uint8_t* p) const { return out_ == begin_ && kept_ == p; }
+  void keepUntil(const uint8_t* p) {
+    const auto n = static_cast<size_t>(p - kept_);
+    if (out_ != kept_) std::memmove(out_, kept_, n);
+    out_ += n;
+    kept_ = p;
+  }
+  const uint8_t* replace(const uint8_t* first, const uint8_t* last, std::string_view by) {
+    keepUntil(first);
+    out_ = std::copy(by.begin(), by.end(), out_);
+    return kept_ = last;
+  }
+
+  TTEXTCONTEXT& context_;
+  const uint8_t *const begin_, *const end_;
+  uint8_t* out_;         // end of what has been written
+  const uint8_t* kept_;  // from here on the text read so far stays, but has still to be moved
+  NextByte<decltype(isGreater)> nextGreater_{isGreater};
+  NextByte<decltype(isWhite)> nextWhite_{isWhite};
+  NextByte<decltype(isAt)> nextAt_{isAt};
+};
+
+TBLOCK TextRewriter::run() {
+  constexpr auto marks = chartab::classes<uint8_t>({{1, {'>', '|', '\r', '\n', 0xA0, '<', '(', 'i'}}});
+  bool atLineStart = true;
+  for (const uint8_t* p = begin_; p != end_;) {
+    switch (*p) {
+      case '\r':
+      case '\n':
+        atLineStart = true;
+        ++p;
+        continue;
+      case 0xA0:
+        if (!isFirst(p) && (p == kept_ ? out_ : p)[-1] < 0x80) *writable(p) = ' ';
+        ++p;
+        continue;
+      case '>':
+      case '|':
+        if (atLineStart)
+          p = replace(p, std::find_if(p + 1, end_, [](uint8_t c) { return c != ' '; }), {});
+        else
+          ++p;
+        continue;
+      case '<':
+        p = angleBracket(p);
+        break;
+      case '(':
+        p = parenthesis(p);
+        break;
+      case 'i':
+        p = image(p);
+        break;
+      default:
+        p = std::find_if(p + 1, end_, [&](uint8_t c) { return marks[c]; });
+    }
+    atLineStart = false;
+  }
+  keepUntil(end_);
+  return TBLOCK::between(begin_, out_);
+}
+
+const uint8_t* TextRewriter::angleBracket(const uint8_t* p) {
+  const TBLOCK rest = from(p);
+  constexpr char attachedMessage[] = "<<message.txt>>";
+  if (TBLOCK::IsBlockPrefixedByStr(rest, attachedMessage)) return p + sizeof attachedMessage - 1;
+  if (TBLOCK::IsBlockPrefixedByStr(rest, "<data:image/")) return replace(p, behindNext(rest, '>'), kImage);
+
+  const uint8_t* const close = nextGreater_(p, end_);
+  if (nextAt_(p, end_) < close && nextWhite_(p, end_) >= close) {
+    if (close != end_) return close + 1;
+    keepUntil(end_);
+    if (out_ != end_) *out_++ = '>';
+    return end_;
+  }
+
+  HtmlCursor cursor(rest.first(kTagHead));
+  THITEM item;
+  ParseTagItem(cursor, item);
+  if (item.kind != hikEnd && item.tag != htUnknown && item.tag != htPrefixed) {
+    ++context_.tagCount;
+    context_.beginsWithTag |= isFirst(p);
+  }
+  return p + 1;
+}
+
+const uint8_t* TextRewriter::parenthesis(const uint8_t* p) {
+  const TBLOCK rest = from(p);
+  if (TBLOCK::IsBlockPrefixedByStr(rest, "(data:image/")) return replace(p, behindNext(rest, ')'), kImage);
+  if (TBLOCK::IsBlockPrefixedByStr(rest, "(data:application/"))
+    return replace(p, behindNext(rest, ')'), kData);
+  return p + 1;
+}
+
+// "image/png;base64,..." without brackets.
+const uint8_t* TextRewriter::image(const uint8_t* p) {
+  TBLOCK rest = from(p);
+  if (!TBLOCK::IsBlockPrefixedByStr(rest, "image/")) return p + 1;
+  rest.advance(6);
+  cutBefore(rest, [](uint8_t c) { return !(BitChars[c] & bitAlpha); });
+  if (!TBLOCK::IsBlockPrefixedByStr(rest, ";base64,")) return p + 1;
+  return replace(p, std::find_if(rest.begin(), end_, isWhite), kImage);
+}
+
+}  // namespace
+
+void TTEXTCONTEXT::clear() {
+  beginsWithTag = false;
+  links.clear();
+  links.dico = nullptr;
+  nestedUrls.empty();
+  unsubUrls.empty();
+  unsubTexts.empty();
+  unsubWords.empty();
+  tagCount = 0;
+  urlDecodeCount = 0;
+  text = {};
+  dico = nullptr;
+}
+
+TLINKITEM* TTEXTCONTEXT::addUrl(TBLOCK url, TBLOCK before) {
+  TBLOCK announcing;
+  if (TBLOCKURL::CheckUnsub(url, before, announcing, *dico, unsubWords)) {
+    STR unsub;
+    TBLOCK::AppendBlockToStr(url, unsub);
+    unsubUrls.append(std::move(unsub));
+    if (!announcing.empty()) unsubTexts.append(announcing);
+  }
+  if (url.empty()) return nullptr;
+
+  while (!url.empty() && "\"<=>"sv.find(static_cast<char>(url.back())) != std::string_view::npos) --url.len;
+  uint8_t *const first = writable(url.begin()), *const last = writable(url.end());
+  std::fill(std::remove_if(first, last, [](uint8_t c) { return c <= ' '; }), last, ' ');
+  url = DecodeUrl(url, urlDecodeCount, false);
+  return links.add(url, {}, &nestedUrls);
+}
+
+uint32_t QxTextParse(TBLOCK text, TTEXTCONTEXT& context, TQXDICO* dico) {
+  context.dico = dico;
+  context.links.dico = &dico->index();
+  if (text.empty()) return 0;
+  context.tagCount = 0;
+  context.text = TextRewriter(text, context).run();
+
+  TBLOCK rest = context.text;
+  const uint8_t* behindLast = rest.begin();
+  for (TBLOCK url; !(url = TBLOCKURL::FindUrl(rest, context.links.dico)).empty(); behindLast = url.end())
+    context.addUrl(url, TBLOCK::between(behindLast, url.begin()));
+  return context.text.len;
+}
