@@ -2,15 +2,9 @@
 // tells the same of the header.
 #include <algorithm>
 
-#include "message/patternletter.h"
 #include "message/randomwords.h"
+#include "message/scanlimits.h"
 #include "message/tqxmsg.h"
-
-namespace {
-
-constexpr int kCutPasses = 100;  // over patterns that each cut something, which may go on for long
-
-}  // namespace
 
 // Cuts what virus scanners add to HTML out of the text of tags: the first group of each pattern.
 void TQXMSG::cutAntiVirusMarkup() {
@@ -19,7 +13,7 @@ void TQXMSG::cutAntiVirusMarkup() {
   if (tagText.empty() || !section || section->kind != kwRegexes) return;
   REGEXDETAILS match;
   bool cut = true;
-  for (int pass = 0; cut && pass < kCutPasses; ++pass) {
+  for (uint32_t pass = 0; cut && pass < ScanLimits::markupPasses; ++pass) {
     cut = false;
     for (const TQKLINE& line : dico->lines(section)) {
       const REGEX* const pattern = dico.compiled(*section, line).pattern.get();

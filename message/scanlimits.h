@@ -15,5 +15,6 @@ struct ScanLimits {
   static constexpr uint32_t patternWords = 256;      // words of an address text that later ones may repeat
   static constexpr uint32_t subjectTag = 1024;       // bytes of a filter's verdict before a subject
   static constexpr uint32_t templateText = 65536;    // bytes of a subject, name or file name
+  static constexpr uint32_t markupPasses = 100;      // of cutting what virus scanners add to tags
   static constexpr uint32_t earlierCauses = 16;      // cause headers of earlier scans that are read back
 };

@@ -37,6 +37,7 @@ Echo echoIn(TBLOCK text, const TBLOCKVECT& words, uint32_t first) {
 // For each word how many from there on follow each other in `other` too, at the last place where it stands.
 std::vector<Echo> echoesIn(const TBLOCKVECT& other, const TBLOCKVECT& words) {
   std::vector<Echo> echoes(words.count());
+  if (echoes.empty()) return echoes;
   UniqueIndex index;
   const auto number = [&](TBLOCK word) {
     return endsRun(word) ? -1 : index.find(word, false, other.count(), [&](uint32_t i) { return other[i]; });
