@@ -11,7 +11,7 @@ constexpr const char* kFiles[] = {
 struct Section {
   const char* header;
   HASHFILE QxConfig::*table;
-  TBLOCKVECT QxConfig::*list = nullptr;
+  PatternList QxConfig::*list = nullptr;
 };
 constexpr Section kSections[] = {
     {"[domain]", &QxConfig::blackDomains},

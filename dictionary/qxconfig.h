@@ -5,7 +5,7 @@
 #include "core/block.h"
 #include "core/hashfile.h"
 #include "core/str.h"
-#include "core/tblockvect.h"
+#include "dictionary/patternlist.h"
 
 class QxConfig {
  public:
@@ -18,7 +18,7 @@ class QxConfig {
 
   HASHFILE blackDomains, whiteDomains;    // case-blind
   HASHFILE blackPatterns, whitePatterns;  // exact
-  TBLOCKVECT blackUrls, whiteUrls, blackFroms, whiteFroms, blackSubjects, whiteSubjects, blackHeaders,
+  PatternList blackUrls, whiteUrls, blackFroms, whiteFroms, blackSubjects, whiteSubjects, blackHeaders,
       whiteHeaders, blackIps, whiteIps;
   uint32_t lineCount = 0;
   STR profiles;  // joined by commas

@@ -1,6 +1,7 @@
 #include "engine/scan.h"
 
 #include <cstring>
+#include <future>
 
 #include "core/spamcause.h"
 #include "engine/testhost.h"
@@ -135,6 +136,35 @@ TEST(Scan, CutsTextsToTheirBuffers) {
     EXPECT_STREQ(host.cause, "Ost");
     EXPECT_STREQ(host.version, "Ost");
   }
+}
+
+TEST(Scan, AnswersAlikeOnEveryThread) {
+  std::vector<std::string> mails;
+  for (int i = 0; i < 60; ++i) {
+    const std::string n = std::to_string(i), text = "Offer " + n + ": http://h" + n + ".example/?id=" + n;
+    mails.push_back(
+        "From: \"Ann " + n + "\" <ann@a" + n + ".example>\r\nSubject: " + text +
+        (i % 3 ? "\r\n\r\n" + text
+               : "\r\nContent-Type: text/html\r\n\r\n<a href=\"http://x.example\">" + text + "</a>"));
+  }
+  RO_CONTEXT* const context = QxCreateSpeedupContext();
+  const auto scanAll = [&](bool reuse) {
+    TestHost host;
+    host.context = context;
+    if (reuse) host.message = QxCreateMessageContext();
+    std::vector<std::string> answers;
+    for (const std::string& mail : mails) {
+      const int status = host.scan(mail);
+      answers.push_back(std::to_string(status) + host.cause);
+    }
+    QxReleaseMessageContext(host.message);
+    return answers;
+  };
+  const std::vector<std::string> expected = scanAll(false);
+  std::vector<std::future<std::vector<std::string>>> threads;
+  for (int i = 0; i < 4; ++i) threads.push_back(std::async(std::launch::async, scanAll, true));
+  for (auto& thread : threads) EXPECT_EQ(thread.get(), expected);
+  QxReleaseSpeedupContext(context);
 }
 
 TEST(Scan, WorksWithoutAnyContext) {

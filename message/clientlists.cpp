@@ -1,15 +1,11 @@
 // The black and white lists of the configuration. The first entry that fits settles the verdict.
-#include <ranges>
-
 #include "message/tqxmsg.h"
 
 namespace {
 
 // The entry of a list that fits; empty without one.
-TBLOCK findEntry(const TBLOCKVECT& patterns, TBLOCK fact) {
-  for (const TBLOCK pattern : patterns)
-    if (TBLOCK::BlockMatchBuf(fact, pattern)) return pattern;
-  return {};
+TBLOCK findEntry(const PatternList& patterns, TBLOCK fact) {
+  return patterns.find(fact);
 }
 
 TBLOCK findEntry(const HASHFILE& keys, TBLOCK fact) {
