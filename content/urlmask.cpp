@@ -26,16 +26,19 @@ TBLOCK userPart(TBLOCK url) {
 // The numbers that rand() gives after srand(), without touching the state that the host may use.
 class Random {
  public:
-  explicit Random(uint32_t seed) { initstate_r(seed, state_, sizeof state_, &data_); }
+  explicit Random(uint32_t seed) : seed_(seed) {}
   Random(const Random&) = delete;
   Random& operator=(const Random&) = delete;
   uint32_t below(uint32_t n) {
+    // Late, since it takes longer than all else and most URLs need no number.
+    if (!data_.state) initstate_r(seed_, state_, sizeof state_, &data_);
     int32_t number = 0;
     random_r(&data_, &number);
     return static_cast<uint32_t>(number) % n;
   }
 
  private:
+  uint32_t seed_;
   char state_[128];
   random_data data_{};
 };
