@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <string>
 #include <thread>
 
 #include "dictionary/hstuff.h"
@@ -27,6 +28,30 @@ TEST(EmbeddedDictionary, HoldsSourcesAndSystemLists) {
   EXPECT_EQ(dictionary->matchFirstNamedLine("HdrFieldNames", toBlock("List-Id")).view(), "L");
   EXPECT_EQ(dictionary->matchFirstNamedRegex("HdrAdnContentType", toBlock("application/zip")).view(), "Z");
   EXPECT_EQ(dictionary->matchFirstNamedRegex("HdrCharset", toBlock("ISO-8859-15")).view(), "m");
+}
+
+// What stands around the text that someone wrote.
+TEST(EmbeddedDictionary, KnowsQuotedMailTrailersAndLists) {
+  const auto dictionary = HSTUFF::embedded();
+  const std::string trailer = "This message is confidential.";
+  const struct {
+    SectionName section;
+    std::string text;
+    bool fits;
+  } cases[] = {
+      {"BodyAnswers", "Original Message-----\nFrom: ann@example.com", true},
+      {"BodyAnswers", "Message d'origine-----", true},
+      {"BodyAnswers", "Urspr\xFCngliche Nachricht-----", true},
+      {"BodyAnswers", "An original thought", false},
+      {"BodyUseless", trailer, true},
+      {"BodyUseless", trailer + std::string(1000, 'x'), false},  // hides nothing behind it
+      {"UnsubRule", "http://example.com/?unsubscribe=7", true},
+      {"UnsubRule", "http://example.com/form", false},
+      {"HdrMailingList", "List-Id: <talk.example.com>", true},
+      {"HdrMailingList", "Precedence: first-class", false},
+  };
+  for (const auto& c : cases)
+    EXPECT_EQ(dictionary->matchRegex(c.section, toBlock(c.text)) != nullptr, c.fits) << c.text.substr(0, 60);
 }
 
 TEST(EmbeddedDictionary, ServesSeveralThreads) {
