@@ -8,6 +8,7 @@
 #include "dictionary/engineversion.h"
 #include "dictionary/regexfields.h"
 #include "dictionary/tqexpr.h"
+#include "dictionary/wordgroup.h"
 
 namespace {
 
@@ -71,8 +72,16 @@ struct HSTUFF::Index {
     std::unique_ptr<HASHTAB> texts;
     std::unique_ptr<KeyIndex> keys;
     std::vector<Member> members;
+    std::vector<WordGroup> groups;
   };
   const Extras& extras(const TQKSECTION* section) const { return bySection[section - image.sections()]; }
+
+  void addWordGroups(const HSTUFF& owner) {
+    for (uint32_t i = 0; i < image.sectionCount; ++i)
+      if (const TQKSECTION& section = image.sections()[i]; section.kind == kwSectionList)
+        for (const TQKLINE& line : linesOf(image, section))
+          bySection[i].groups.emplace_back(owner, image.lineText(line));
+  }
 
   const TQKFILE& image;
   const std::vector<NeededLetters> termLetters;
@@ -146,6 +155,7 @@ std::shared_ptr<HSTUFF> HSTUFF::load(BLOCK image) {
   loaded->buffer_ = std::move(image);
   loaded->image_ = file;
   loaded->index_ = std::make_unique<Index>(*file);
+  loaded->index_->addWordGroups(*loaded);
   return loaded;
 }
 
@@ -168,6 +178,11 @@ std::span<const HSTUFF::Member> HSTUFF::members(const TQKSECTION* list) const {
 
 const KeyIndex* HSTUFF::keyIndex(const TQKSECTION* section) const {
   return section ? index_->extras(section).keys.get() : nullptr;
+}
+
+std::span<const WordGroup> HSTUFF::wordGroups(const TQKSECTION* list) const {
+  if (!list) return {};
+  return index_->extras(list).groups;
 }
 
 std::span<const KeyedLine> HSTUFF::linesByKey(const TQKSECTION* section, uint8_t key) const {

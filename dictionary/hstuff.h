@@ -19,6 +19,7 @@
 #include "regex/regex.h"
 
 class TQEXPR;
+struct WordGroup;
 
 // What precompilation made of a rule or pattern line.
 struct CompiledLine {
@@ -84,6 +85,8 @@ class HSTUFF {
     TBLOCK name;
   };
   std::span<const Member> members(const TQKSECTION* list) const;
+  // The groups of words that its lines name, a group for each line.
+  std::span<const WordGroup> wordGroups(const TQKSECTION* list) const;
 
   // Whether a text fits a section of any kind but keywords and rules. `line` (where given) receives the line,
   // null for a sorted digest.

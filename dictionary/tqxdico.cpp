@@ -9,9 +9,11 @@ TQXDICO::TQXDICO(std::shared_ptr<const HSTUFF> index, const REGEXPOOL* pool) {
 }
 
 void TQXDICO::Init(std::shared_ptr<const HSTUFF> index, const REGEXPOOL* pool) {
-  index_ = std::move(index);
   pool_ = pool;
   compiledHere_.clear();
+  clearcounts();
+  if (index_ == index) return;
+  index_ = std::move(index);
   counters_.assign(this->index().image().lineCount, {});
 }
 
@@ -20,7 +22,7 @@ const HSTUFF& TQXDICO::index() const {
 }
 
 void TQXDICO::clearcounts() {
-  std::fill(counters_.begin(), counters_.end(), KwCounters{});
+  if (!++message_) std::fill(counters_.begin(), counters_.end(), LineCounters{});
 }
 
 uint16_t TQXDICO::nextSearch() {

@@ -27,7 +27,11 @@ class TQXDICO {
   const HSTUFF* operator->() const { return &index(); }
   const std::shared_ptr<const HSTUFF>& shared() const { return index_; }
 
-  KwCounters& counters(const TQKLINE& line) { return counters_[line.id]; }
+  KwCounters& counters(const TQKLINE& line) {
+    LineCounters& counts = counters_[line.id];
+    if (counts.message != message_) counts = {{}, message_};
+    return counts;
+  }
   void clearcounts();
   uint16_t nextSearch();                          // a number that no line's failedSearch has
   void clearUseCount(const TQKSECTION* section);  // null: all sections
@@ -67,7 +71,11 @@ class TQXDICO {
  private:
   std::shared_ptr<const HSTUFF> index_;
   const REGEXPOOL* pool_ = nullptr;
-  std::vector<KwCounters> counters_;
+  struct LineCounters : KwCounters {
+    uint16_t message = 0;  // that they are of
+  };
+  std::vector<LineCounters> counters_;
+  uint16_t message_ = 0;  // counts messages: its change clears all counters
   uint16_t searches_ = 0;
   std::unordered_map<uint32_t, CompiledLine> compiledHere_;
 };

@@ -114,9 +114,9 @@ int32_t TQXMSG::matchRuleSection(const SectionName& name, STR& ruleName) {
   return checkRuleSection(dico->sectionByName(name), run);
 }
 
-bool TQXMSG::testRuleSection(const SectionName& name, TBLOCK* ruleName, int32_t* value, bool resetUseCounts) {
+bool TQXMSG::testRuleSection(const TQKSECTION* section, TBLOCK* ruleName, int32_t* value,
+                             bool resetUseCounts) {
   if (value) *value = 0;
-  const TQKSECTION* section = dico->sectionByName(name);
   if (!section || section->kind != kwRules) return false;
   if (resetUseCounts) dico.clearUseCount(section);
   for (const TQKLINE& line : dico->lines(section)) {

@@ -34,8 +34,7 @@ TQXMSG::~TQXMSG() = default;
 
 void TQXMSG::Init(const REGEXPOOL* patterns, std::shared_ptr<const HSTUFF> index,
                   const QxConfig* configuration, bool onlyHeader, int32_t level) {
-  // A pool may be another one at the address of the last, so nothing is kept that was made from it.
-  if (!receivedWare || pool || patterns) receivedWare = std::make_unique<RECEIVEDWARE>(patterns);
+  if (!receivedWare || pool != patterns) receivedWare = std::make_unique<RECEIVEDWARE>(patterns);
   pool = mimeOleBound.pool = inReplyToId.pool = messageIdValue.pool = patterns;
   contextIndex = patterns ? index.get() : nullptr;
   setDictionary(std::move(index));

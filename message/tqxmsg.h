@@ -46,8 +46,8 @@ struct TQXMSG {
 
   // --- Life cycle (tqxmsg.cpp) ---
 
-  // Binds the object for the next scan and clears all that is known of the last message. Everything is
-  // borrowed and must outlive the scan.
+  // Binds the object for the next scan and clears all that is known of the last message. The patterns must
+  // outlive the object, the configuration the scan.
   void Init(const REGEXPOOL* patterns, std::shared_ptr<const HSTUFF> index, const QxConfig* configuration,
             bool onlyHeader = false, int32_t level = 0);
   // Replaces the dictionary for this scan.
@@ -119,8 +119,12 @@ struct TQXMSG {
                            const TBLOCK* namePattern = nullptr);
   int32_t checkRuleSection(const SectionName& section, bool stopAtThreshold);  // scores
   // Whether a line of the section holds: how every switch of the engine is read.
-  bool testRuleSection(const SectionName& section, TBLOCK* ruleName = nullptr, int32_t* value = nullptr,
+  bool testRuleSection(const TQKSECTION* section, TBLOCK* ruleName = nullptr, int32_t* value = nullptr,
                        bool resetUseCounts = false);
+  bool testRuleSection(const SectionName& section, TBLOCK* ruleName = nullptr, int32_t* value = nullptr,
+                       bool resetUseCounts = false) {
+    return testRuleSection(dico->sectionByName(section), ruleName, value, resetUseCounts);
+  }
   // The name of the first rule that holds and has no negative points.
   int32_t matchRuleSection(const SectionName& section, STR& ruleName);
   void checkHeaderRegex(bool stopAtThreshold);
@@ -140,7 +144,7 @@ struct TQXMSG {
   bool checkWordGroups(const SectionName& listSection);
   // Whether a group fires: its points, added to `total`, then exceed 99. `label` receives the subgroups that
   // helped, `details` a line for each thing found.
-  bool checkWordGroup(TBLOCK group, int32_t& total, STR& label, STR& details);
+  bool checkWordGroup(const WordGroup& group, int32_t& total, STR& label, STR& details);
 
   // --- Fields (fields.cpp, envelope.cpp, fieldwriters.cpp) ---
 

@@ -1,15 +1,15 @@
 // Words of a message against the keyword sections of the dictionary, alone and in groups.
 #include <cstdlib>
 
+#include "dictionary/wordgroup.h"
 #include "message/tqxmsg.h"
 
 namespace {
 
-SectionName joined(const char* prefix, TBLOCK name, const char* suffix = "") {
-  STR text(prefix);
-  text.add(name);
-  text += suffix;
-  return SectionName(text.block());
+SectionName switchOf(TBLOCK section) {
+  STR name("No-");
+  name.add(section);
+  return SectionName(name.block());
 }
 
 }  // namespace
@@ -19,7 +19,7 @@ SectionName joined(const char* prefix, TBLOCK name, const char* suffix = "") {
 template <class Use>
 int32_t TQXMSG::sumKeywordSections(TBLOCK name, bool countLines, const Use& use) {
   const TQKSECTION* section = dico->sectionByName(name);
-  if (!section || testRuleSection(joined("No-", name))) return 0;
+  if (!section || testRuleSection(switchOf(name))) return 0;
   if (section->kind == kwKeywords) return use(section);
   if (section->kind != kwSectionList || !mayOpen(section)) return 0;
 
@@ -50,94 +50,90 @@ int32_t TQXMSG::findKeywords(const char* section, const TBLOCKVECT& list, uint32
 
 namespace {
 
-// The ends of the names of a group's sections. A group is looked at twice: for what makes it worth trying,
-// and for what proves it.
-struct GroupPass {
-  const char *alias, *subject, *body, *rules;
-  uint32_t otherWords;  // weight of the body's section where one for the name or the subject is missing
-};
-constexpr GroupPass firstPass{"-AliasGroup", "-SubjectGroup", "-Group", "-GroupRegex", 1};
-constexpr GroupPass secondPass{"-AliasWords", "-SubjectWords", "-Words", "-Regex", 2};
-
 constexpr uint32_t tipFactor = 2;
 constexpr uint32_t groupWords = 150;  // looked at in each list of words
 
-uint32_t groupPoints(TQXMSG& message, TBLOCK group, const GroupPass& pass, uint32_t maxWords, STR& details) {
-  TQXDICO& dico = message.dico;
-  const auto find = [&](const char* end) { return dico->sectionByName(joined("", group, end)); };
-  const auto report = [&](const TQKSECTION* section, const char* end, const char* title) {
-    STR label(group);
-    label += end;
-    return static_cast<uint32_t>(dico.getSectionScore(section, tipFactor, details, &label, title));
-  };
-  const auto points = [&](const TQKSECTION* section, const char* end, const TBLOCKVECT& words,
-                          const char* title) {
-    const bool found = section && dico.findKeywords(section, words, message.firstRecipient.address, maxWords);
-    return found ? report(section, end, title) : 0;
-  };
+// Adds what a look at a group finds. `otherWords` weighs words of the sender's name and of the subject that
+// count by the section for the body, for want of one of their own.
+class GroupLook {
+ public:
+  GroupLook(TQXMSG& message, const WordGroup& group, STR& details)
+      : message_(message), group_(group), details_(details) {}
 
-  const TQKSECTION *alias = find(pass.alias), *subject = find(pass.subject), *body = find(pass.body);
-  uint32_t sum = points(alias, pass.alias, message.aliasWords, "AliasWords");
-  sum += points(subject, pass.subject, message.subjectWords, "SubjectWords");
-  if (!alias) sum += pass.otherWords * points(body, pass.body, message.aliasWords, "AliasWords");
-  if (!subject) sum += pass.otherWords * points(body, pass.body, message.subjectWords, "SubjectWords");
-  sum += points(body, pass.body, message.words, "BodyWords");
+  uint32_t points(const WordGroup::Pass& pass, uint32_t otherWords) {
+    uint32_t sum = points(pass.alias, message_.aliasWords, "AliasWords");
+    sum += points(pass.subject, message_.subjectWords, "SubjectWords");
+    if (!pass.alias.section) sum += otherWords * points(pass.body, message_.aliasWords, "AliasWords");
+    if (!pass.subject.section) sum += otherWords * points(pass.body, message_.subjectWords, "SubjectWords");
+    return sum + points(pass.body, message_.words, "BodyWords") + rulePoints(pass.rules);
+  }
 
-  const TQKSECTION* rules = find(pass.rules);
-  if (!rules || rules->kind != kwRules) return sum;
-  uint32_t ruleSum = 0;
-  for (const TQKLINE& line : dico->lines(rules))
-    if (TBLOCK name; message.checkRule(*rules, line, name)) ruleSum += static_cast<uint32_t>(line.score);
-  if (ruleSum) report(rules, pass.rules, nullptr);
-  return sum + ruleSum;
+ private:
+  uint32_t points(const WordGroup::Pass::Section& keywords, const TBLOCKVECT& words, const char* title) {
+    const bool found = keywords.section &&
+                       message_.dico.findKeywords(keywords.section, words, message_.firstRecipient.address,
+                                                  group_.allWords ? 0 : groupWords);
+    return found ? report(keywords, title) : 0;
+  }
+
+  uint32_t rulePoints(const WordGroup::Pass::Section& rules) {
+    if (!rules.section || rules.section->kind != kwRules) return 0;
+    uint32_t sum = 0;
+    for (const TQKLINE& line : message_.dico->lines(rules.section))
+      if (TBLOCK name; message_.checkRule(*rules.section, line, name))
+        sum += static_cast<uint32_t>(line.score);
+    if (sum) report(rules, nullptr);
+    return sum;
+  }
+
+  uint32_t report(const WordGroup::Pass::Section& section, const char* title) {
+    STR label = group_.name + section.end;
+    return static_cast<uint32_t>(
+        message_.dico.getSectionScore(section.section, tipFactor, details_, &label, title));
+  }
+
+  TQXMSG& message_;
+  const WordGroup& group_;
+  STR& details_;
+};
+
+void addTo(int32_t& sum, uint32_t points) {
+  sum = static_cast<int32_t>(static_cast<uint32_t>(sum) + points);
 }
 
 }  // namespace
 
-bool TQXMSG::checkWordGroup(TBLOCK group, int32_t& total, STR& label, STR& details) {
-  const bool allWords = !group.empty() && group.front() == '+';
-  if (allWords) group.advance(1);
-  const uint32_t maxWords = allWords ? 0 : groupWords;
-  if (const SectionName off = joined("No-", group, "-Regex"); testRuleSection(off)) {
-    STR name = "No-" + STR(group) + "-Regex";
-    dico.getSectionScore(dico->sectionByName(off), tipFactor, details, &name, nullptr);
+bool TQXMSG::checkWordGroup(const WordGroup& group, int32_t& total, STR& label, STR& details) {
+  if (testRuleSection(group.off)) {
+    STR name = "No-" + group.name + "-Regex";
+    dico.getSectionScore(group.off, tipFactor, details, &name, nullptr);
     return false;
   }
-  const auto add = [&](uint32_t points) {
-    total = static_cast<int32_t>(static_cast<uint32_t>(total) + points);
-  };
-  add(groupPoints(*this, group, firstPass, maxWords, details));
+  GroupLook look(*this, group, details);
+  addTo(total, look.points(group.first, 1));
 
-  const TQKSECTION* subgroups = dico->sectionByName(group);
-  if (subgroups && subgroups->kind == kwSectionList) {
-    if (details.size() > 2 && details[details.size() - 2] != '\n') details += '\n';
-    uint32_t sum = 0;
-    for (const TQKLINE& line : dico->lines(subgroups)) {
-      TBLOCK name = dico->lineText(line);
-      const bool all = !name.empty() && name.front() == '+';
-      if (all) name.advance(1);
-      STR path = all || allWords ? "+" : "";
-      path.add(group);
-      path += '\\';
-      path.add(name);
-      int32_t with = total;
-      checkWordGroup(path.block(), with, label, details);
-      if (with == total) continue;
-      label.insert(0, std::string(name.view()) + (label.empty() ? "" : "-"));
-      details += '\n';
-      sum += static_cast<uint32_t>(with) - static_cast<uint32_t>(total);
-    }
-    add(sum);
+  if (!group.subgroups.empty() && details.size() > 2 && details[details.size() - 2] != '\n') details += '\n';
+  uint32_t ofSubgroups = 0;
+  for (const WordGroup& subgroup : group.subgroups) {
+    int32_t with = total;
+    checkWordGroup(subgroup, with, label, details);
+    if (with == total) continue;
+    label = subgroup.name.substr(group.name.size() + 1) + (label.empty() ? "" : "-") + label;
+    details += '\n';
+    ofSubgroups += static_cast<uint32_t>(with) - static_cast<uint32_t>(total);
   }
+  addTo(total, ofSubgroups);
   if (total <= 0) return false;
-  add(groupPoints(*this, group, secondPass, maxWords, details));
+  addTo(total, look.points(group.second, 2));
   return total > 99;
 }
 
 bool TQXMSG::checkWordGroups(const SectionName& listSection) {
   bool fired = false;
-  for (const TQKLINE& line : dico->lines(dico->sectionByName(listSection))) {
-    const TBLOCK group = dico->lineText(line);
+  const TQKSECTION* list = dico->sectionByName(listSection);
+  const TQKLINE* line = dico->lines(list).begin();
+  for (const WordGroup& group : dico->wordGroups(list)) {
+    const TQKLINE& listed = *line++;
     int32_t total = 0;
     STR label, details;
     if (!checkWordGroup(group, total, label, details)) continue;
@@ -150,9 +146,9 @@ bool TQXMSG::checkWordGroups(const SectionName& listSection) {
       causeSaved.empty();
     }
     STR name("*");
-    name.add(group);
+    name.add(dico->lineText(listed));
     if (!label.empty()) name += "-" + label;
-    addToSpamScore(line.score, name.c_str());
+    addToSpamScore(listed.score, name.c_str());
     for (TBLOCK rest = details.block(); !rest.empty();) wordGroup.append(TBLOCK::BlockNextLine(rest));
     if (bailedOut()) break;
   }

@@ -1,0 +1,28 @@
+// WordGroup: the sections of a group of words. Their names begin with the group's; they are looked up once,
+// when the dictionary is loaded.
+#pragma once
+
+#include <vector>
+
+#include "core/str.h"
+#include "dictionary/hstuff.h"
+
+struct WordGroup {
+  // A group is looked at twice: for what makes it worth trying, and for what proves it.
+  struct Pass {
+    struct Section {
+      const TQKSECTION* section;  // may be null, as all here
+      const char* end;            // of its name, behind the group's
+    };
+    Section alias, subject, body, rules;
+  };
+
+  // With "+" in front of the name all words of a text count, here and in the subgroups.
+  WordGroup(const HSTUFF& index, TBLOCK name);
+
+  STR name;  // without the "+"
+  bool allWords;
+  Pass first, second;
+  const TQKSECTION* off;             // rules that switch the group off
+  std::vector<WordGroup> subgroups;  // named "group\subgroup"
+};
