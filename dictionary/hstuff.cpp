@@ -7,6 +7,7 @@
 
 #include "dictionary/engineversion.h"
 #include "dictionary/regexfields.h"
+#include "dictionary/ruleneeds.h"
 #include "dictionary/tqexpr.h"
 #include "dictionary/wordgroup.h"
 

@@ -19,6 +19,7 @@
 #include "regex/regex.h"
 
 class TQEXPR;
+class RuleNeeds;
 struct WordGroup;
 
 // What precompilation made of a rule or pattern line.
@@ -54,6 +55,7 @@ class HSTUFF {
   bool precompiled() const { return !compiled_.empty(); }
   // The compiled form of a rule or pattern line; null before precompile().
   const CompiledLine* compiled(const TQKLINE& line) const;
+  const RuleNeeds* ruleNeeds() const { return ruleNeeds_.get(); }  // likewise
   // Compiles one line by itself. The pool, when given, must outlive the result.
   CompiledLine compile(const TQKSECTION& section, const TQKLINE& line,
                        const REGEXPOOL* pool = nullptr) const {
@@ -159,4 +161,5 @@ class HSTUFF {
   std::unique_ptr<Index> index_;
   std::unique_ptr<REGEXPOOL> patterns_;  // of the compiled lines
   std::vector<CompiledLine> compiled_;
+  std::unique_ptr<RuleNeeds> ruleNeeds_;
 };

@@ -2,6 +2,7 @@
 #include <cstdio>
 
 #include "dictionary/hstuff.h"
+#include "dictionary/ruleneeds.h"
 #include "dictionary/tqexpr.h"
 
 namespace {
@@ -67,14 +68,18 @@ void HSTUFF::precompile(const char* logPath) {
   compiled_.clear();
   patterns_ = std::make_unique<REGEXPOOL>();
   std::vector<CompiledLine> all(image_->lineCount);
+  auto needs = std::make_unique<RuleNeeds>(image_->lineCount);
   for (const TQKSECTION *section = image_->sections(), *end = section + image_->sectionCount; section != end;
        ++section) {
     if (section->flags & kwPatch) continue;
     for (const TQKLINE& line : lines(section)) {
       CompiledLine& compiled = all[line.id] = compile(*section, line, nullptr, patterns_.get());
+      if (compiled.rule) needs->add(line.id, *compiled.rule);
       if (!logPath) continue;
       if (const std::string error = errorOf(compiled); !error.empty()) logWarning(logPath, error);
     }
   }
   compiled_ = std::move(all);
+  needs->build();
+  ruleNeeds_ = std::move(needs);
 }

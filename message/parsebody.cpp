@@ -24,6 +24,7 @@ void TQXMSG::parseBody() {
   if (bodyParsed) return;
   if (!headerParsed) parseHeader();
   bodyParsed = true;
+  ruleFilter.open();  // until buildProfils
   msg.parsePart();
   readBodyText();
 

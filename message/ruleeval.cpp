@@ -13,7 +13,7 @@ bool TQXMSG::checkRule(const TQKSECTION& section, const TQKLINE& line, TBLOCK& r
   // A rule that comes back to itself, through sections that it asks about, finds that it doesn't hold.
   memo.use = 1;
   memo.match = 0;
-  memo.match = checkRule(compiled.rule.get());
+  memo.match = ruleFilter.mayHold(*this, line) && checkRule(compiled.rule.get());
   return memo.match != 0;
 }
 
@@ -145,6 +145,7 @@ void TQXMSG::buildProfils() {
     const TBLOCK word = TBLOCK::BlockBeforeChar(rest, ',', true);
     if (!word.empty()) profil.append(word);
   }
+  ruleFilter.settle(dico->ruleNeeds());  // the profile words end each stage of parsing
   // One after the other: rules of the second may ask for what the first gave.
   for (const SectionName& name : {SectionName("AutoProfils"), SectionName("Profils")}) {
     const TQKSECTION* section = dico->sectionByName(name);

@@ -52,6 +52,8 @@ TEST(Rules, CriteriaAreJoined) {
                                    "c: (Subject=none)\nab: (Subject=p)\n";
     RuleMessage message(dictionary.c_str());
     EXPECT_EQ(message.testRuleSection("Test"), c.holds) << c.rule;
+    message.buildProfils();  // from here on rules are filtered
+    EXPECT_EQ(message.testRuleSection("Test", nullptr, nullptr, true), c.holds) << c.rule;
     message.setDictionary(HSTUFF::load(testImage(dictionary.c_str())));  // not compiled beforehand
     EXPECT_EQ(message.testRuleSection("Test"), c.holds) << c.rule;
   }

@@ -45,12 +45,14 @@ void TQXMSG::Init(const REGEXPOOL* patterns, std::shared_ptr<const HSTUFF> index
 }
 
 void TQXMSG::setDictionary(std::shared_ptr<const HSTUFF> index) {
+  ruleFilter.open();
   dico.Init(std::move(index), pool);
   dicoVersion.clear();
   dico->getVersion(dicoVersion);
 }
 
 void TQXMSG::clear() {
+  ruleFilter.open();
   headerParsed = bodyParsed = true;  // some facts of both are set without a parse
   clearBody();
   clearHeader();

@@ -28,6 +28,7 @@
 #include "dictionary/tqexpr.h"
 #include "dictionary/tqxdico.h"
 #include "message/mimeoleid.h"
+#include "message/rulefilter.h"
 #include "mime/blockmsg.h"
 #include "mime/mailbox.h"
 #include "mime/maildate.h"
@@ -301,12 +302,13 @@ struct TQXMSG {
   BLOCK paramBuffer;
   TBLOCK source;  // the whole message, "Source"
   TBLOCK paramText;
-  TBLOCK analysed;                              // its header and so much of its body as is looked at
-  TBLOCKVECT regexFieldValues;                  // that the criterion evaluated last matched
-  TBLOCKVECT param;                             // "Param"
-  TBLOCKVECT profil;                            // "Profil"
-  const TQEXPR* ruleState = nullptr;            // the criterion whose one field regexFieldValues are of
-  TBLOCKVECT ruleValues;                        // scratch of rule evaluation
+  TBLOCK analysed;                    // its header and so much of its body as is looked at
+  TBLOCKVECT regexFieldValues;        // that the criterion evaluated last matched
+  TBLOCKVECT param;                   // "Param"
+  TBLOCKVECT profil;                  // "Profil"
+  const TQEXPR* ruleState = nullptr;  // the criterion whose one field regexFieldValues are of
+  TBLOCKVECT ruleValues;              // scratch of rule evaluation
+  RuleFilter ruleFilter;
   std::vector<const TQKSECTION*> openSections;  // those being evaluated, each within the one before
 
   // ===== Verdict =====

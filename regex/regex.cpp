@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "regex/needed.h"
+
 bool REGEXDETAILS::getDetail(uint32_t i, int32_t& start, int32_t& end) const {
   const bool known = i < pairs.size();
   start = known ? pairs[i].start : -1;
@@ -55,6 +57,11 @@ uint32_t REGEX::matchWithDetails(TBLOCK text, REGEXDETAILS& details) const {
   if (search(text, static_cast<uint32_t>(pairs.size()), pairs.data()) != ZB_REG_OK) pairs.clear();
   while (!pairs.empty() && pairs.back().start < 0) pairs.pop_back();
   return static_cast<uint32_t>(pairs.size());
+}
+
+std::vector<std::string> REGEX::neededLiterals() const {
+  const zb_regex* re = own_ ? own_.get() : pooled_;
+  return re ? needed_literals(*re) : std::vector<std::string>{};
 }
 
 void REGEX::getError(char* buf, uint32_t size) const {

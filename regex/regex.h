@@ -43,6 +43,9 @@ class REGEX {
   // The number of pairs to read, 0 without a match.
   uint32_t matchWithDetails(TBLOCK text, REGEXDETAILS& details) const;
 
+  // Of which every match holds at least one; see regex/needed.h.
+  std::vector<std::string> neededLiterals() const;
+
   bool failed() const { return error_ != ZB_REG_OK; }
   // The engine's message and the pattern; always ends in NUL within `size` bytes.
   void getError(char* buf, uint32_t size) const;

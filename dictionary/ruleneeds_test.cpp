@@ -1,0 +1,39 @@
+#include "dictionary/ruleneeds.h"
+
+#include <gtest/gtest.h>
+
+#include "dictionary/testimage.h"
+
+namespace {
+
+TEST(RuleNeeds, LiteralsWithoutWhichARuleCannotHold) {
+  const struct {
+    const char* rule;
+    uint32_t literals;
+  } cases[] = {
+      {"(Subject=cheap)", 1},
+      {"(Subject=(cheap|best) pills)", 1},
+      {"(Subject=cheap|best)", 2},
+      {"(Subject=[0-9]+)&(From=spammer)", 1},
+      {"((Subject=cheap)|(subject=best))+(From=x)", 2},
+      {"(@X-A=cheap)|(@x-a=best)", 2},
+      {"(domain(Url)=example)", 1},
+      // Other fields, values that must not match, that change or are changed, and texts too short.
+      {"(@X-A=cheap)|(@X-B=best)", 0},
+      {"(Subject=cheap)|(From=best)", 0},
+      {"(Subject!=cheap)", 0},
+      {"(2>Subject=cheap)", 1},
+      {"(0=Subject=cheap)", 0},
+      {"(Subject,From=cheap)", 0},
+      {"(SpamCause=cheap)", 0},
+      {"(rev(Subject)=cheap)", 0},
+      {"(Subject=buy)", 0},
+  };
+  for (const auto& c : cases) {
+    const auto dictionary = testDictionary((std::string("[^Rules]\nr: ") + c.rule + "\n").c_str());
+    EXPECT_EQ(dictionary->ruleNeeds()->of(0).count, c.literals) << c.rule;
+    EXPECT_EQ(dictionary->ruleNeeds()->literalCount(), c.literals) << c.rule;
+  }
+}
+
+}  // namespace
