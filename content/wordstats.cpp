@@ -77,7 +77,7 @@ bool SameLetterCount(const TBLOCKVECT& words, int minDistinct, uint32_t minLen) 
   std::bitset<256> letters;
   for (const TBLOCK word : wholeWords(words))
     if (!word.empty() && word.len >= minLen && BitChars[word.front()] & bitLetter &&
-        std::ranges::count(word, word.front()) == word.len)
+        static_cast<uint32_t>(std::ranges::count(word, word.front())) == word.len)
       letters.set(word.front());
   return static_cast<int>(letters.count()) >= minDistinct;
 }
