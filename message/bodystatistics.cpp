@@ -1,5 +1,4 @@
-// Marks of the mailer that made a body: its tags, their parameters, its charset; and the header shape that
-// tells the same of the header.
+// Marks of the mailer that made a body: its tags, their parameters, its charset.
 #include <algorithm>
 
 #include "message/randomwords.h"
@@ -45,20 +44,6 @@ void TQXMSG::countCharZones() {
   highCharCount = std::max(HighCharCount(textContext.text), HighCharCount(htmlContext.text));
   textCharset.zoneUpdate(content);
   subjectCharset.zoneUpdate(hdrSubject);
-}
-
-// "Hdr" whatever the order of the header fields: the letters before "@" sorted, of each at most two.
-void TQXMSG::sortHeaderShape() {
-  const size_t at = std::min(hdr.find('@'), hdr.size());
-  STR letters = hdr.substr(0, at);
-  TBLOCK::BlockSort(letters.block());
-  sortHdr.clear();
-  for (const char c : letters) {
-    const size_t n = sortHdr.size();
-    const bool thirdOfRun = n > 1 && sortHdr[n - 1] == c && sortHdr[n - 2] == c;
-    if (!thirdOfRun || !(BitChars[static_cast<uint8_t>(c)] & (bitAlpha | bitDigit))) sortHdr += c;
-  }
-  sortHdr.append(hdr, at);
 }
 
 void TQXMSG::joinTagParams() {

@@ -1,4 +1,4 @@
-// Domains as the lists of a message hold them: in lower case.
+// Domains of addresses and links, also as the lists of a message hold them: in lower case.
 #pragma once
 
 #include <algorithm>
@@ -16,6 +16,12 @@ inline STR CleanDomain(TBLOCK domain) {
   STR lower = LowerDomain(domain);
   std::erase_if(lower, [](char c) { return !(BitChars[static_cast<uint8_t>(c)] & bitDomain); });
   return lower;
+}
+
+// What stands behind the "@" of an address.
+inline TBLOCK DomainOf(TBLOCK address) {
+  const int64_t at = address.find('@');
+  return at < 0 ? TBLOCK{} : address.from(static_cast<uint32_t>(at) + 1);
 }
 
 // A domain up to and with its last dot; all of it when it has none.

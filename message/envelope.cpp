@@ -3,23 +3,17 @@
 #include <algorithm>
 
 #include "content/url.h"
+#include "core/enclosed.h"
 #include "core/runs.h"
 #include "dictionary/regexfields.h"
 #include "message/tqxmsg.h"
 
 namespace {
 
-// The inside of a text that begins with `open` and ends with `close`.
-TBLOCK inside(TBLOCK text, uint8_t open, uint8_t close) {
-  text = text.trimmed();
-  const bool enclosed = text.len > 1 && text.front() == open && text.back() == close;
-  return enclosed ? text.from(1).first(text.len - 2).trimmed() : text;
-}
-
 // The address at the start of an SMTP path, without its brackets and what follows.
 TBLOCK smtpAddress(TBLOCK path) {
   const auto ends = [](uint8_t c) { return !(BitChars[c] & bitEmail) && c != '<' && c != '>' && c != ':'; };
-  return inside(cutBefore(path, ends), '<', '>');
+  return Unenclosed(cutBefore(path, ends), '<', '>');
 }
 
 // An address as hosts write it, without prefix, brackets and port; empty when it is none.
@@ -33,9 +27,9 @@ void addClientAddresses(TBLOCK list, TBLOCKVECT& out) {
   const auto separates = [](uint8_t c) {
     return c == ';' || c == ',' || c == '=' || BitChars[c] & bitWhiteSpace;
   };
-  list = inside(list, '[', ']');
+  list = Unenclosed(list, '[', ']');
   while (!list.empty()) {
-    out.addUnique(clientAddress(inside(cutBefore(list, separates), '[', ']')));
+    out.addUnique(clientAddress(Unenclosed(cutBefore(list, separates), '[', ']')));
     cutBefore(list, [=](uint8_t c) { return !separates(c); });
   }
 }
@@ -86,7 +80,7 @@ void TQXMSG::defineRegexFields(int id, const TBLOCKVECT& values, bool force) {
     case regexField("SmtpTo"):
       if (!force && smtpTo.count()) break;
       smtpTo.empty();
-      for (const TBLOCK value : values) smtpTo.addUnique(inside(value, '<', '>'));
+      for (const TBLOCK value : values) smtpTo.addUnique(Unenclosed(value, '<', '>'));
       break;
     case regexField("SmtpIp"):
       if (const TBLOCK address = clientAddress(first); mayReplace(smtpIp) && !address.empty())

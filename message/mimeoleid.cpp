@@ -5,6 +5,7 @@
 #include <cstdlib>
 #include <ctime>
 
+#include "core/enclosed.h"
 #include "regex/regex.h"
 
 namespace {
@@ -90,9 +91,7 @@ void TIP::setBlock(TBLOCK dotted) {
 
 void TMIMEOLEID::parse(TBLOCK id, const BLOCKDATE& date) {
   clear();
-  value = id.trimmed();
-  if (value.len > 1 && value.front() == '<' && value.back() == '>')
-    value = value.from(1).first(value.len - 2).trimmed();
+  value = Unenclosed(id, '<', '>');
   if (BlockMatchRegex(value, REGEXPOOL::_MimeOleIdRegexNotHexa, pool)) return;
   isMimeOle = true;
   if (before(value, '@').len <= 15) return;

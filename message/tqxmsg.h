@@ -168,7 +168,8 @@ struct TQXMSG {
   template <class Write>
   void forMatchedValues(const SectionName& name, Write write);
 
-  // --- Header (headerfields.cpp, subjecttag.cpp, parseheader.cpp, relays.cpp, headershape.cpp) ---
+  // --- Header (headerfields.cpp, subjecttag.cpp, parseheader.cpp, relays.cpp, headershape.cpp,
+  //     fieldshapes.cpp) ---
 
   bool readHeaderField(TBLOCK name, TBLOCK& value);  // the first; each hit raises hdrFieldCount
   bool readHeaderField(const char* name, TBLOCK& value) { return readHeaderField(toBlock(name), value); }
@@ -182,15 +183,24 @@ struct TQXMSG {
   static bool checkEnclosedTag(TBLOCK& subject, char open, char close);
   void cleanSubjectTag(TBLOCK& subject);
 
+  // The stages of the header, in their order.
   void parseHeader();
+  void readHeaderValues();
   void readSubjectField(TBLOCK& subject, BLOCK& buffer);
+  void defineFieldsFromHeaders();
+  void noteHeaderLines();
   void parseReceivedFields();
   void parseDates();
-  bool checkIdFromMTA();
-  void buildRecipAdn();
+  void parseMailboxes();
+  bool checkIdFromMTA();  // may shorten hdrMessageId
   void buildHeaderAdn(STR& out);
-  void addCharsetToHdr();
   void getTabAdn(STR& out);
+  void buildRecipAdn();
+  void readEarlierCauses();
+  void sortHeaderShape();
+  void identifySender();
+  // For the body, which tells the charset and more time stamps.
+  void addCharsetToHdr();
   void getDatesAdn(STR& out);
   // The shape of a text for a field; its template for an Alpha field (alphatemplate.cpp).
   void getAdnFromBlock(int field, TBLOCK text, STR& out);
@@ -218,7 +228,6 @@ struct TQXMSG {
 
   void cutAntiVirusMarkup();  // bodystatistics.cpp
   void countCharZones();
-  void sortHeaderShape();
   void joinTagParams();
 
   void parseAttachments();  // attachments.cpp

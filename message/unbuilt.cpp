@@ -1,21 +1,6 @@
 // Checks that don't exist yet: each answers as if it had found nothing. Whoever builds one deletes it here.
 #include "message/tqxmsg.h"
 
-// The least that a message needs to be judged.
-void TQXMSG::parseHeader() {
-  if (headerParsed) return;
-  headerParsed = true;
-  msg.parseHeader(analysed);
-  hdrFieldCount = 0;
-  readMimeFieldWithCharset("from", hdrFrom, fromDecoded, fromCharset);
-  readMimeFieldWithCharset("subject", hdrSubject, subjectDecoded, subjectCharset);
-  fromMailbox = ParseMailBox(hdrFrom, &dico.index());
-  buildProfils();
-}
-void TQXMSG::addCharsetToHdr() {}
-void TQXMSG::getDatesAdn(STR&) {}
-void TQXMSG::getAdnFromBlock(int, TBLOCK, STR&) {}
-
 bool TQXMSG::checkMailboxLists(const char*) {
   return false;
 }

@@ -5,6 +5,7 @@
 
 #include "content/url.h"
 #include "core/byteset.h"
+#include "core/enclosed.h"
 #include "regex/regex.h"
 
 using namespace std::literals;
@@ -104,9 +105,7 @@ void BLOCKRECEIVED::setBlockValue(ReceivedKey key, TBLOCK value) {
   TBLOCK* const parts[] = {&fromPart, &byPart, &viaPart, &withPart, &idPart, &forPart, &datePart, &viaPart};
   TBLOCK& part = *parts[key];
   if (!part.empty()) return;
-  if (key == rkFor && value.len > 1 && value.front() == '<' && value.back() == '>')
-    value = value.first(value.len - 1).from(1).trimmed();
-  part = value;
+  part = key == rkFor ? Unenclosed(value, '<', '>') : value;
 }
 
 void BLOCKRECEIVED::parseFromIp() {

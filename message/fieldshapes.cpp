@@ -1,0 +1,113 @@
+// The shapes of header values, file names and texts: what the program that wrote them gives away, whatever
+// the names, numbers and dates in them.
+#include <algorithm>
+
+#include "dictionary/regexfields.h"
+#include "message/blockshape.h"
+#include "message/domainname.h"
+#include "message/emailpattern.h"
+#include "message/emailscheme.h"
+#include "message/tqxmsg.h"
+
+namespace {
+
+struct FieldShape {
+  int field;
+  const char* keep;  // words that stay
+  uint32_t flags;
+  bool timed;  // knows the time of the message
+};
+constexpr FieldShape fieldShapes[] = {
+    {regexField("AdnId"), "javamail,qmail,root,squirrel", sfEachCharacter, true},
+    {regexField("AdnCid"), "", sfEachCharacter | sfRandomWords, true},
+    {regexField("AdnBound"), "nextpart,boundary", sfEachCharacter | sfRandomWords, false},
+    {regexField("AdnText"), "", sfLinks | sfNoBlanks | sfEmails, false},
+    {regexField("AdnThid"), "localhost", sfIpAddresses, false},
+    {regexField("AdnById"), "", sfEachCharacter | sfRandomWords, true},
+    {regexField("AdnFilename"), "gif,jpg,jpeg,png,pdf", sfEachCharacter | sfRandomWords, false},
+    {regexField("AdnSubject"), "AW,ENC,FS,FW,FWD,ODP,PD,RE,RIF,RV,SV,TR,VB,VS,VL,WG,YNT",
+     sfEachCharacter | sfRandomWords, false},
+    {regexField("AdnRcvdFrom"), "localhost", sfIpAddresses, false},
+    {regexField("AdnRcvdBy"), "", sfIpAddresses, false},
+    {regexField("AdnRcvdWith"),
+     "SMTP,ESMTP,ESMTPS,LMTP,ASMTP,XSMTP,HTTP,HTTPS,SMTPSVC,QMQP,NNFMP,LMTPA,LOCAL,Microsoft", 0, false},
+};
+
+// The text with its last "@", or up to it; all of it without one.
+TBLOCK throughLastAt(TBLOCK text) {
+  const size_t at = text.view().rfind('@');
+  return at == std::string_view::npos ? text : text.first(static_cast<uint32_t>(at) + 1);
+}
+TBLOCK beforeLastAt(TBLOCK text) {
+  return text.first(static_cast<uint32_t>(std::min<size_t>(text.len, text.view().rfind('@'))));
+}
+
+bool isSame(TBLOCK a, TBLOCK b) {
+  return !a.empty() && TBLOCK::EqualFolded(a, b);
+}
+
+}  // namespace
+
+void TQXMSG::getAdnFromBlock(int field, TBLOCK text, STR& out) {
+  constexpr uint32_t longestText = 2048, longestTable = 50;
+  TBLOCKVECT known;
+  out.clear();
+  switch (field) {
+    case regexField("AdnFrom"):
+      return GetEmailRegex(text, dico.index(), out);
+    case regexField("AdnHtml"): {
+      const int64_t body = TBLOCK::FindFolded(text, toBlock("/BO"));
+      if (body > 0) text.advance(static_cast<uint32_t>(body));
+      return dico->replaceRegexMacro("AdnHtmlMacros", text, out, "/", "");
+    }
+    case regexField("AdnTable"):
+      return TBLOCK::AppendBlockToStr(text.first(longestTable), out);
+    case regexField("AdnText"):
+      text = text.first(longestText);
+      break;
+    case regexField("AdnId"):
+      text = throughLastAt(text);
+      break;
+    case regexField("AdnFilename"):
+      if (const TBLOCK user = beforeLastAt(firstRecipient.address); user.any(bitAlpha | bitDigit))
+        known.append(user);
+      break;
+  }
+  const auto shape = std::ranges::find(fieldShapes, field, &FieldShape::field);
+  if (shape != std::end(fieldShapes))
+    AdnFromBlock(text, out, shape->keep, shape->flags, shape->timed ? receivedTime : 0, &known,
+                 &dico.index());
+}
+
+// Who writes to whom: "sender=To#Cc/", and letters for what is odd between them.
+void TQXMSG::buildRecipAdn() {
+  recipFlags = CheckCommonEmail(fromMailbox) ? 1 : CheckEmailScheme(fromMailbox);
+  STR shapes;
+  ParseEmailAddressesWithAdn(hdrTo, recipients, shapes, &dico.index());
+  adnRecip = fromMailbox.adn;
+  adnRecip += '=' + shapes;
+  if (!hdrCc.empty()) {
+    shapes.clear();
+    ParseEmailAddressesWithAdn(hdrCc, recipients, shapes, &dico.index());
+    adnRecip += '#' + shapes;
+  }
+  adnRecip += '/';
+
+  const TMAILBOX &from = fromMailbox, &replyTo = replyToMailbox, &first = recipients.get(0);
+  const auto all = [this](auto fits) { return recipients.count() && std::ranges::all_of(recipients, fits); };
+  const auto mark = [this](char letter, bool holds) {
+    if (holds) adnRecip += letter;
+  };
+  const bool isSameAddress = isSame(replyTo.address, from.address);
+  const bool isSameName = isSame(replyTo.name, from.name);
+  mark('F', isSame(from.address, first.address));
+  mark('D',
+       recipients.count() > 1 && !isSame(DomainOf(from.address), DomainOf(first.address)) &&
+           all([&](const TMAILBOX& box) { return isSame(DomainOf(box.address), DomainOf(first.address)); }));
+  mark('R', isSameName && !isSameAddress);
+  mark('U', !replyTo.name.empty() && !from.name.empty() && !isSameName && isSameAddress);
+  mark('E', recipFlags > 0);
+  mark('S', std::any_of(recipients.begin() + (recipients.count() ? 1 : 0), recipients.end(),
+                        [](const TMAILBOX& box) { return box.scheme > 0; }));
+  mark('I', all([&](const TMAILBOX& box) { return isSame(box.domain, from.domain); }));
+}

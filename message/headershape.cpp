@@ -1,0 +1,103 @@
+// "Hdr", the shape of a header: a letter for each field that the sender's program wrote, in their order, then
+// "@" and letters for what its values look like.
+#include <algorithm>
+
+#include "message/patternletter.h"
+#include "message/tqxmsg.h"
+
+namespace {
+
+// Fields with the letters A and u don't count; those of relays (R) are never shown.
+constexpr char ignored[] = "Au", relayField = 'R';
+constexpr char senderFields[] = "DFST";  // that only the sender's program writes
+
+bool isOneOf(char c, const char* letters) {
+  return std::string_view(letters).find(c) != std::string_view::npos;
+}
+
+// Takes out the letters of the Message-ID, and of the Date next to it, that a relay added.
+void cutRelayLetters(STR& shape) {
+  constexpr struct {
+    std::string_view letters;
+    bool atStart;
+    uint32_t cut;  // so many of them
+  } places[] = {{"IDS", false, 2}, {"DIS", false, 2}, {"ID", true, 2}, {"DI", true, 2}, {"ID", false, 2},
+                {"DI", false, 2},  {"I", true, 1},    {"I", false, 1}, {"IS", false, 1}};
+  for (const auto& [letters, atStart, cut] : places) {
+    if (shape.size() < letters.size()) continue;
+    const size_t at = atStart ? 0 : shape.size() - letters.size();
+    if (!TBLOCK::EqualFolded(toBlock(std::string_view(shape).substr(at, letters.size())), toBlock(letters)))
+      continue;
+    shape.erase(at, cut);
+    return;
+  }
+}
+
+}  // namespace
+
+void TQXMSG::buildHeaderAdn(STR& out) {
+  out.clear();
+  bool sent = false;  // whether a field of the sender's program was there
+  for (TBLOCK line : msg.headerLines) {
+    const TBLOCK name = TBLOCK::BlockBeforeChar(line, ':', true);
+    if (!line.ptr || name.empty() || TBLOCK::IsBlockPrefixedByStr(name, "x-spam")) continue;
+    const TBLOCK kind = dico->matchFirstNamedLine("HdrFieldNames", name);
+    if (kind.empty()) continue;
+    const char letter = static_cast<char>(kind.front());
+    if (isOneOf(letter, ignored)) continue;
+    if (letter == relayField) {
+      if (!sent) out.clear();
+      continue;
+    }
+    sent = sent || isOneOf(letter, senderFields);
+    if (letter != 'T' || !TBLOCK::BlockContainsStr(hdrTo, "undisclosed-recipients")) out += letter;
+  }
+  if (idFromMta) cutRelayLetters(out);
+
+  const auto add = [&](const SectionName& section, TBLOCK value, TBLOCK shape, char other) {
+    out += value.empty() ? '0' : PatternLetter(dico.index(), section, shape, other);
+  };
+  const auto ofProgram = [](bool isKnown, bool isOdd) { return !isKnown ? '?' : isOdd ? '!' : '='; };
+  out += '@';
+  add("HdrAdnContentType", msg.mimeType, msg.mimeType, '?');
+  add("HdrAdnEncoding", msg.contentTransferEncoding, msg.contentTransferEncoding, '?');
+  add("HdrAdnId", idFromMta ? TBLOCK{} : hdrMessageId, adnId.block(),
+      ofProgram(messageIdValue.isMimeOle, messageIdValue.flags));
+  add("HdrAdnBound", hdrBoundary, adnBound.block(), ofProgram(mimeOleBound.found, mimeOleBound.forged));
+  add("HdrAdnMailer", hdrMailer, hdrMailer, '?');
+  add("HdrAdnUserAgent", hdrUserAgent, hdrUserAgent, '?');
+}
+
+void TQXMSG::addCharsetToHdr() {
+  constexpr size_t letters = 6;  // behind "@" until then
+  const size_t at = hdr.find('@');
+  if (at == STR::npos || hdr.size() - at - 1 != letters) return;
+  const TBLOCK names[] = {msg.charset.name, textCharset.name, subjectCharset.name, fromCharset.name};
+  const auto name = std::ranges::find_if(names, [](TBLOCK b) { return !b.empty(); });
+  hdr += name == std::end(names) ? '0' : PatternLetter(dico.index(), "HdrCharset", *name, '?');
+}
+
+// Letters of the fields with a tab behind their colon.
+void TQXMSG::getTabAdn(STR& out) {
+  out.clear();
+  for (TBLOCK line : msg.headerLines) {
+    const TBLOCK name = TBLOCK::BlockBeforeChar(line, ':');
+    if (line.empty() || line.front() != '\t') continue;
+    const TBLOCK kind = dico->matchFirstNamedLine("HdrFieldNames", name);
+    if (!kind.empty()) out += static_cast<char>(kind.front());
+  }
+}
+
+// "Hdr" whatever the order of the header fields: the letters before "@" sorted, of each at most two.
+void TQXMSG::sortHeaderShape() {
+  const size_t at = std::min(hdr.find('@'), hdr.size());
+  STR letters = hdr.substr(0, at);
+  TBLOCK::BlockSort(letters.block());
+  sortHdr.clear();
+  for (const char c : letters) {
+    const size_t n = sortHdr.size();
+    const bool thirdOfRun = n > 1 && sortHdr[n - 1] == c && sortHdr[n - 2] == c;
+    if (!thirdOfRun || !(BitChars[static_cast<uint8_t>(c)] & (bitAlpha | bitDigit))) sortHdr += c;
+  }
+  sortHdr.append(hdr, at);
+}

@@ -1,0 +1,199 @@
+// The header of a message, turned into facts stage by stage. No stage judges anything.
+#include <algorithm>
+#include <limits>
+
+#include "core/enclosed.h"
+#include "core/md5.h"
+#include "core/spamcause.h"
+#include "dictionary/regexfields.h"
+#include "message/scanlimits.h"
+#include "message/tqxmsg.h"
+
+namespace {
+
+STR md5Text(TBLOCK text) {
+  MD5 digest;
+  digest.add(text);
+  digest.finalize();
+  return digest.toString();
+}
+
+// The code of an earlier scan's cause that begins at `start` in a line. When the line's name ends in "-1" it
+// goes on in the next lines, whose names end in "-2", "-3" and so on.
+STR causeCode(const TBLOCKVECT& lines, uint32_t line, uint32_t start) {
+  STR text(lines[line].from(start));
+  TBLOCK rest = lines[line];
+  const TBLOCK name = TBLOCK::BlockBeforeChar(rest, ':', true);
+  if (name.view().ends_with("-1")) {
+    const TBLOCK prefix = name.first(name.len - 1);
+    for (int32_t number = 2;; ++number) {
+      TBLOCK value = lines[++line];
+      if (value.empty() || !TBLOCK::EqualFolded(value.first(prefix.len), prefix) ||
+          TBLOCK::BlockToInt(value.from(prefix.len)) != number)
+        break;
+      TBLOCK::BlockBeforeChar(value, ':');
+      text.add(value);
+    }
+  }
+  std::erase_if(text, [](char c) { return BitChars[static_cast<uint8_t>(c)] & bitWhiteSpace; });
+  text.resize(std::min(text.size(), text.find_first_not_of("abcdefghijklmnopqrstuvwxyz")));
+  return text;
+}
+
+// The profile that an earlier scan ran with, as its cause tells it. Control bytes would end up in ours.
+STR profileOf(TBLOCK causeText) {
+  constexpr std::string_view label = "Profile: ";
+  const int64_t at = TBLOCK::FindFolded(causeText, toBlock(label));
+  if (at < 0) return {};
+  TBLOCK rest = causeText.from(static_cast<uint32_t>(at + label.size()));
+  STR profile(TBLOCK::BlockBeforeChar(rest, ';'));
+  std::erase_if(profile, [](char c) { return static_cast<uint8_t>(c) < ' ' || c == 0x7F; });
+  return profile;
+}
+
+}  // namespace
+
+void TQXMSG::parseHeader() {
+  if (headerParsed) return;
+  headerParsed = true;
+  msg.parseHeader(analysed);
+  hdrFieldCount = 0;
+  readHeaderValues();
+  defineFieldsFromHeaders();
+  noteHeaderLines();
+  parseReceivedFields();
+  parseDates();
+  parseMailboxes();
+
+  hdrMessageId = Unenclosed(hdrMessageId, '<', '>');
+  hdrBoundary = getHeaderFieldParam("Content-type", "Boundary");
+  mimeOleBound.parse(hdrBoundary, hdrDateParsed, hdrDateParsed.zoneSeconds);
+  messageIdValue.parse(hdrMessageId, hdrDateParsed);
+  idFromMta = checkIdFromMTA();
+  threadIndex.parse(hdrThreadIndex, hdrDateParsed);
+
+  getAdnFromBlock(regexField("AdnFrom"), hdrFrom, adnFrom);
+  getAdnFromBlock(regexField("AdnThid"), hdrThreadIndex, adnThid);
+  getAdnFromBlock(regexField("AdnBound"), hdrBoundary, adnBound);
+  getAdnFromBlock(regexField("AdnId"), hdrMessageId, adnId);
+  buildHeaderAdn(hdr);
+  rawHdr = hdr;
+  getTabAdn(adnTab);
+  buildRecipAdn();
+  firstRecipient = recipients.get(0);
+  if (TBLOCK id; readHeaderField("In-Reply-To", id)) inReplyToId.parse(id, hdrDateParsed);
+  getAlphaFromBlock(regexField("AlphaSubject"), hdrSubject, alphaSubject);
+  getAlphaFromBlock(regexField("AlphaAlias"), fromMailbox.name, alphaAlias);
+
+  buildProfils();
+  if (testRuleSection("HeaderSpamCause")) readEarlierCauses();
+  sortHeaderShape();
+  identifySender();
+  buildProfils();
+}
+
+void TQXMSG::readHeaderValues() {
+  readMimeFieldWithCharset("from", hdrFrom, fromDecoded, fromCharset);
+  readMimeField("to", hdrTo, toDecoded);
+  readMimeField("cc", hdrCc, ccDecoded);
+  readMimeField("bcc", hdrBcc, bccDecoded);
+  readSubjectField(hdrSubject, subjectDecoded);
+  readLastHeaderField("date", hdrDate);
+  readMimeField("reply-to", hdrReplyTo, replyToDecoded);
+  readMimeField("return-path", hdrReturnPath, returnPathDecoded);
+  readMimeField("x-mailer", hdrMailer, mailerDecoded);
+  readMimeField("sender", hdrSender, senderDecoded);
+  readLastHeaderField("message-id", hdrMessageId);
+  readHeaderField("content-type", hdrContentType);
+  readHeaderField("user-agent", hdrUserAgent);
+  readHeaderField("thread-index", hdrThreadIndex);
+  readHeaderField("x-mimeole", hdrMimeOle);
+  readHeaderField("x-msmail-priority", hdrMsMailPriority);
+  if (hdrSender.empty()) readMimeField("x-sender", hdrSender, senderDecoded);
+}
+
+void TQXMSG::readSubjectField(TBLOCK& subject, BLOCK& buffer) {
+  readMimeFieldWithCharset("subject", subject, buffer, subjectCharset);
+  cleanSubjectTag(subject);
+  subject = subject.rightTrimmed();
+  getAdnFromBlock(regexField("AdnSubject"), subject, adnSubject);
+  adnSubject.noTrailSpace();
+}
+
+// Fields that the dictionary takes from headers: "SmtpFrom:X-Envelope-From,Return-Path".
+void TQXMSG::defineFieldsFromHeaders() {
+  for (const TQKLINE& line : dico->lines(dico->sectionByName("RegexFieldByHeader"))) {
+    TBLOCK names = dico->lineText(line);
+    TBLOCK field = TBLOCK::BlockBeforeChar(names, ':', true);
+    defineRegexFieldsFromHeader(HSTUFF::getRegexField(field), names);
+  }
+}
+
+// Collects the Received values, and counts what tells a mailing list.
+void TQXMSG::noteHeaderLines() {
+  constexpr std::string_view name = "received:";
+  const TQKSECTION* const listMarks = dico->sectionByName("HdrMailingList");
+  int64_t points = 0;
+  for (TBLOCK line : msg.headerLines) {
+    if (TBLOCK::IsBlockPrefixedByStr(line, name.data())) {
+      line = line.from(name.size()).trimmed().unquoted();
+      receivedValues.append(line);
+      ++receivedCount;
+    }
+    if (const TQKLINE* const mark = dico->compareRegex(listMarks, line)) points += mark->score;
+  }
+  using Limits = std::numeric_limits<int32_t>;
+  mailingListScore = static_cast<int32_t>(std::clamp<int64_t>(points, Limits::min(), Limits::max()));
+}
+
+void TQXMSG::parseMailboxes() {
+  const struct {
+    TBLOCK text;
+    TMAILBOX& box;
+  } senders[] = {{hdrFrom, fromMailbox},
+                 {hdrReplyTo, replyToMailbox},
+                 {hdrReturnPath, returnPathMailbox},
+                 {hdrSender, senderMailbox}};
+  for (const auto& [text, box] : senders) {
+    box = ParseMailBox(text, &dico.index());
+    emails.addUnique(box.address);
+  }
+}
+
+// What earlier scans wrote into the header. Anyone can write such a header, so the dictionary must allow it.
+void TQXMSG::readEarlierCauses() {
+  constexpr struct {
+    int field;
+    const char* key;
+  } handedOn[] = {
+      {regexField("Hdr"), "Hdr"}, {regexField("Param"), "Param"}, {regexField("ClusterSize"), "ClusterSize"}};
+  for (uint32_t i = 0; i < msg.headerLines.count(); ++i) {
+    const int64_t start = TBLOCK::FindFolded(msg.headerLines[i], EncryptedOstrelHeader);
+    if (start < 0) continue;
+    STR& text = headerSpamCause.append(STR());
+    QMSpamCause::Uncrypt(causeCode(msg.headerLines, i, static_cast<uint32_t>(start)).block(), text);
+    for (const auto& [field, key] : handedOn)
+      defineRegexFieldsFromSpamCause(field, text.block(), toBlock(key));
+    if (headerSpamCause.count() == 1 && hasParam("autoprofile"))
+      setProfileInfo(0, profileOf(text.block()).c_str());
+    if (headerSpamCause.count() == ScanLimits::earlierCauses) break;
+  }
+  constexpr size_t letters = 6;  // behind "@"; only the body's stage adds another
+  if (const size_t at = hdr.find('@'); at != STR::npos) hdr.resize(std::min(hdr.size(), at + 1 + letters));
+}
+
+// Ids under which senders and recipients are counted, without their addresses.
+void TQXMSG::identifySender() {
+  uint8_t code[255];
+  const uint32_t length =
+      TBLOCK::BlockBase64(firstRecipient.address, {sizeof code, code}, false, nullptr, ' ');
+  recipientBase64 = STR(TBLOCK{length, code});
+
+  if (!fromMailbox.domain.empty() && !smtpIp.empty() && smtpIp.all(bitDigit | bitDot)) {
+    senderPattern = STR(fromMailbox.domain) + '@';
+    senderPattern.add(smtpIp.first(static_cast<uint32_t>(smtpIp.view().rfind('.'))));
+  }
+  if (const TBLOCK user = smtpAuthUser.empty() ? smtpFrom : smtpAuthUser; !user.empty())
+    fromUserId = md5Text(user);
+  for (const TBLOCK recipient : smtpTo) toUserId.append(md5Text(recipient));
+}
