@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "core/testing.h"
 #include "dictionary/testimage.h"
 #include "message/tqxmsg.h"
 
@@ -20,9 +21,7 @@ struct TestMessage : TQXMSG {
     const int id = HSTUFF::getRegexField(header);
     TBLOCKVECT values;
     setRegexFields(id, header, values);
-    std::vector<std::string> texts;
-    for (const TBLOCK value : values) texts.emplace_back(value.view());
-    return texts;
+    return texts(values);
   }
 
  private:
