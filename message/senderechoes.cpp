@@ -38,9 +38,11 @@ Echo echoIn(TBLOCK text, const TBLOCKVECT& words, uint32_t first) {
 std::vector<Echo> echoesIn(const TBLOCKVECT& other, const TBLOCKVECT& words) {
   std::vector<Echo> echoes(words.count());
   if (echoes.empty()) return echoes;
+  // Equal words have equal numbers. `words` is the shorter list by far.
   UniqueIndex index;
+  const UniqueIndex::Entry entry = [&](uint32_t i) { return words[i]; };
   const auto number = [&](TBLOCK word) {
-    return endsRun(word) ? -1 : index.find(word, false, other.count(), [&](uint32_t i) { return other[i]; });
+    return endsRun(word) ? -1 : index.find(word, false, words.count(), entry);
   };
   std::vector<int64_t> numbers;
   for (const TBLOCK word : other) numbers.push_back(number(word));
