@@ -13,8 +13,8 @@ namespace {
 
 constexpr uint32_t kShortestData = 1024;
 constexpr uint32_t kLongestAddress = 320;  // user, "@" and host
-constexpr uint32_t kLongestHost = 256;
-constexpr uint32_t kLongestPath = 32767;  // of Windows
+constexpr uint32_t kHostTail = 64;         // tells a host's top-level domain
+constexpr uint32_t kLongestPath = 32767;   // of Windows
 constexpr uint32_t kLongestMergedWord = 50;
 constexpr uint32_t kLongestMoneyLine = 8191;
 
@@ -35,7 +35,18 @@ const uint8_t* behindLast(TBLOCK text, char c) {
 void moveRun(UrlRun& run, TBLOCK text) {
   if (run.end && text.ptr < run.end) return;
   const TBLOCK all = startingRun(text, bitUrl), url = withoutEndDots(all);
-  run = {all.end(), url.end(), behindLast(url, '.'), behindLast(url, ':')};
+  run = {all.end(), url.end(), text.ptr, behindLast(url, '.'), behindLast(url, ':')};
+}
+
+// Whether a URL without a scheme, which stands in a run, goes to a common top-level domain.
+bool hasCommonTld(TBLOCK bareUrl, UrlRun& run) {
+  if (run.hostEnd <= bareUrl.ptr)
+    run.hostEnd = std::find_if(bareUrl.begin(), bareUrl.end(),
+                               [](uint8_t c) { return c == '/' || c == '?' || c == '#'; });
+  const TBLOCK host = TBLOCK::between(bareUrl.ptr, run.hostEnd);
+  TBLOCKURL url;
+  url.parseUrl(host.from(host.len - std::min(host.len, kHostTail)), nullptr);
+  return url.isCommonTld();
 }
 
 // Appends a word, and its address to `mails`.
@@ -158,11 +169,7 @@ bool CheckWordUrl(TBLOCK& text, TBLOCK& word, UrlRun& run) {
   TBLOCK rest = candidate;
   if (TBLOCKURL::ParseBlockUrlProtocol(rest) == upNone) {
     if (run.behindColon > text.ptr) return false;
-    if (!TBLOCK::IsBlockPrefixedByStr(candidate, "www.")) {
-      TBLOCKURL url;
-      url.parseUrl(rest.first(kLongestHost), nullptr);
-      if (!url.isCommonTld()) return false;
-    }
+    if (!TBLOCK::IsBlockPrefixedByStr(candidate, "www.") && !hasCommonTld(rest, run)) return false;
   }
   word = candidate;
   text = TBLOCK::between(run.end, text.end());

@@ -14,6 +14,7 @@ inline constexpr uint32_t wordLimit = 4096;  // entries of a word list
 struct UrlRun {
   const uint8_t* end = nullptr;
   const uint8_t* urlEnd = nullptr;                             // without the dots at the end
+  const uint8_t* hostEnd = nullptr;                            // of the host last looked at
   const uint8_t *behindDot = nullptr, *behindColon = nullptr;  // the last ones in the URL
 };
 

@@ -1,12 +1,17 @@
 #include "content/wordkind.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include <string>
+#include <utility>
 
+#include "core/testing.h"
 #include "dictionary/testimage.h"
 
 namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
 
 TEST(CheckWordMail, WantsKnownHost) {
   const auto dictionary = testDictionary("[$Tld]\ncom\n");
@@ -44,6 +49,87 @@ TEST(CheckWordUrl, WantsSchemeOrKnownHost) {
     EXPECT_FALSE(CheckWordUrl(text, word)) << s;
     EXPECT_EQ(text.view(), s);
   }
+}
+
+class Words : public testing::Test {
+ protected:
+  // The words of a text, each behind its kind.
+  std::vector<std::string> kinds(const std::string& text) {
+    std::vector<std::string> result;
+    TBLOCK rest = toBlock(text), word;
+    while (const WordKind kind = CheckWordKind(rest, word, dictionary.get()))
+      result.push_back("?WMUFND"[kind] + std::string(word.view()));
+    EXPECT_TRUE(rest.empty());
+    return result;
+  }
+  // The shape of the lines.
+  std::string parseLines(std::string_view text) {
+    text_ = text;
+    TBLOCKVECT lines(toBlock(text_), false, true);
+    words.empty();
+    STR shape = "old";
+    ParseLinesWords(lines, words, shape, &mails, nullptr, nullptr, dictionary.get());
+    return shape;
+  }
+
+  const std::shared_ptr<HSTUFF> dictionary = testDictionary("[$Tld]\ncom\n");
+  TBLOCKVECT words, mails;
+  std::string text_;
+};
+
+TEST_F(Words, AreClassified) {
+  EXPECT_THAT(kinds("xy@ab.com, hello x@ab.com"), ElementsAre("Mxy@ab.com", "Whello", "Ux@ab.com"));
+  EXPECT_THAT(kinds("$100 1st 7% 1.50,"), ElementsAre("N$", "N100", "W1st", "N7", "W%", "N1.50"));
+  EXPECT_THAT(kinds("www.AB.com. AB.xyz mailto:xy@ab.com"),
+              ElementsAre("Uwww.AB.com", "WAB", "Wxyz", "Mxy@ab.com"));
+  EXPECT_THAT(kinds("C:\\Temp\\x D:report.doc C:a.b.c"),
+              ElementsAre("FC:\\Temp\\x", "FD:report.doc", "WC", "Wa", "Wb", "Wc"));
+  EXPECT_THAT(kinds("''''quote' --- !"), ElementsAre("Wquote"));
+  const std::string data(1023, 'a');
+  EXPECT_THAT(kinds(data), ElementsAre("W" + data));
+  EXPECT_THAT(kinds(data + "/ b"), ElementsAre("D" + data + "/", "Wb"));
+  EXPECT_THAT(kinds(" - "), IsEmpty());
+
+  TBLOCK text = toBlock("-3.50%"), word;
+  ASSERT_TRUE(CheckWordNumber(text, word));
+  EXPECT_EQ(word.view(), "-3.50");
+}
+
+TEST_F(Words, WrittenAsOneAreCut) {
+  for (const char* word : {"BuyNowCheap", "USAToday", "e.MailBox", "x"}) words.append(toBlock(word));
+  ParseMergedWords(words, 1);
+  EXPECT_THAT(texts(words),
+              ElementsAre("BuyNowCheap", "USAToday", "e.MailBox", "x", "/", "Buy", "Now", "Cheap"));
+  EXPECT_EQ(words[4].ptr, TBLOCKVECT::sepBlock.ptr);
+}
+
+TEST_F(Words, OfATextFillALimitedList) {
+  TBLOCKVECT exclude;
+  exclude.append(toBlock("me@ab.com"));
+  TBLOCK text = toBlock("xy@ab.com XY@ab.com ME@ab.com now now");
+  ParseBlockWords(text, words, &mails, &exclude, dictionary.get());
+  EXPECT_THAT(texts(words), ElementsAre("xy@ab.com", "XY@ab.com", "ME@ab.com", "now", "now"));
+  EXPECT_THAT(texts(mails), ElementsAre("xy@ab.com"));
+
+  std::string many;
+  for (int i = 0; i < 5000; ++i) many += "BuyNow ";
+  text = toBlock(many);
+  ParseBlockWords(text, words, nullptr, nullptr, nullptr);
+  EXPECT_EQ(words.count(), wordLimit);
+  parseLines(many);
+  EXPECT_EQ(words.count(), wordLimit);
+}
+
+TEST_F(Words, OfLinesGiveTheirShape) {
+  EXPECT_EQ(parseLines("1.250.000 dollars\n%IMG%\n\n1 2 3 a b c d e f g h i j k l\n12\nwww.ab.com\n"
+                       "%cid%\n%IMG% %cid%\nxy@ab.com\nC:\\a.b\na b c d e f"),
+            "2I0BNUEEMFA");
+  EXPECT_EQ(text_.substr(0, 18), " %%0%%    dollars\n");
+  EXPECT_THAT(texts(mails), ElementsAre("xy@ab.com"));
+
+  EXPECT_EQ(parseLines("HelloWorld C:\\ab-cd"), "1");
+  EXPECT_THAT(texts(words),
+              ElementsAre("HelloWorld", "C:\\ab-cd", "/", "C:\\ab", "cd", "/", "Hello", "World"));
 }
 
 }  // namespace

@@ -216,6 +216,7 @@ void AdnFromBlock(TBLOCK text, STR& shape, const char* keep, uint32_t flags, mai
   TBLOCKVECT kept;
   if (keep) kept.fillFromBigBlock(toBlock(keep), ',', false);
   WordShape words(shape, flags, reference);
+  UrlRun urlRun;
   shape.clear();
 
   const auto beginsText = [&](TBLOCK block) {
@@ -238,7 +239,7 @@ void AdnFromBlock(TBLOCK text, STR& shape, const char* keep, uint32_t flags, mai
       text.advance(found->len);
     } else if (flags & sfEmails && CheckWordMail(text, word, dico)) {
       shape += '@';
-    } else if (flags & sfLinks && CheckWordUrl(text, word)) {
+    } else if (flags & sfLinks && CheckWordUrl(text, word, urlRun)) {
       const bool www =
           TBLOCK::IsBlockPrefixedByStr(word, "www") || TBLOCK::IsBlockPrefixedByStr(word, "http://www");
       shape += www ? 'w' : 'z';
