@@ -83,4 +83,12 @@ TEST_F(QxTextParseTest, CollectsLinks) {
   EXPECT_EQ(QxTextParse({}, context, &dictionary), 0u);
 }
 
+TEST_F(QxTextParseTest, TakesLinearTime) {
+  for (const char* piece : {"<zz ", "<", "<q?", "<a", "image/"}) {
+    std::string text;
+    while (text.size() < 1 << 20) text += piece;
+    EXPECT_EQ(parse(text), text);
+  }
+}
+
 }  // namespace

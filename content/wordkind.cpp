@@ -27,15 +27,20 @@ TBLOCK withoutEndDots(TBLOCK text) {
   return text;
 }
 
-// Behind the last byte c of a text, or its start.
-const uint8_t* behindLast(TBLOCK text, char c) {
-  return text.ptr + (text.view().rfind(c) + 1);
-}
-
 void moveRun(UrlRun& run, TBLOCK text) {
   if (run.end && text.ptr < run.end) return;
-  const TBLOCK all = startingRun(text, bitUrl), url = withoutEndDots(all);
-  run = {all.end(), url.end(), text.ptr, behindLast(url, '.'), behindLast(url, ':')};
+  const uint8_t *p = text.begin(), *behindDot = p;
+  run = {p, p, p, p, p};
+  for (; p != text.end() && BitChars[*p] & bitUrl; ++p) {
+    if (*p == '.') {
+      behindDot = p + 1;
+      continue;
+    }
+    run.behindDot = behindDot;
+    run.urlEnd = p + 1;
+    if (*p == ':') run.behindColon = p + 1;
+  }
+  run.end = p;
 }
 
 // Whether a URL without a scheme, which stands in a run, goes to a common top-level domain.
@@ -116,10 +121,10 @@ bool CheckWordData(TBLOCK& text, TBLOCK& word) {
 
 // The text must hold one "@", two characters before it, and a host with a dot and a known ending behind it.
 bool CheckWordMail(TBLOCK& text, TBLOCK& word, const HSTUFF* dico) {
-  const TBLOCK head = text.first(kLongestAddress + 1);
-  const int64_t at = head.find('@');
-  if (at < 2 || !head.first(static_cast<uint32_t>(at)).all(bitEmail)) return false;
-  const TBLOCK behindAt = startingRun(head.from(static_cast<uint32_t>(at) + 1), bitEmail);
+  TBLOCK rest = text.first(kLongestAddress + 1);
+  const TBLOCK user = cutBefore(rest, [](uint8_t c) { return c == '@' || !(BitChars[c] & bitEmail); });
+  if (user.len < 2 || rest.empty() || rest.front() != '@') return false;
+  const TBLOCK behindAt = startingRun(rest.from(1), bitEmail);
   if (behindAt.find('@') >= 0) return false;
   const TBLOCK host = withoutEndDots(startingRun(behindAt, bitHost));
   if (host.empty() || host.front() == '-' || host.front() == '.') return false;

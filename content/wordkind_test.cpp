@@ -3,7 +3,6 @@
 #include <gmock/gmock.h>
 
 #include <string>
-#include <utility>
 
 #include "core/testing.h"
 #include "dictionary/testimage.h"
@@ -130,6 +129,15 @@ TEST_F(Words, OfLinesGiveTheirShape) {
   EXPECT_EQ(parseLines("HelloWorld C:\\ab-cd"), "1");
   EXPECT_THAT(texts(words),
               ElementsAre("HelloWorld", "C:\\ab-cd", "/", "C:\\ab", "cd", "/", "Hello", "World"));
+}
+
+// Takes minutes when each word looks at all that follows it. These markers don't count as words.
+TEST_F(Words, TakeLinearTime) {
+  for (const char* separator : {"/", ",", ".", ":"}) {
+    std::string text;
+    while (text.size() < 1 << 20) text.append("%IMG%").append(separator);
+    EXPECT_EQ(parseLines(text + ".c"), "1") << separator;
+  }
 }
 
 }  // namespace

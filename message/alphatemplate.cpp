@@ -126,12 +126,11 @@ class AlphaWriter {
       return (ExtBitChars[c] & (extBitDash | extBitDigit | extBitSlash | extBitLower | extBitUpper)) != 0;
     };
 
-    TBLOCK head = text.first(ScanLimits::addressLength), address;
+    TBLOCK address;
     if (const std::string* macro = correspondents_.cut(text)) {
       out_ += *macro;
-    } else if (CheckWordMail(head, address, &dico_)) {
+    } else if (CheckWordMail(text, address, &dico_)) {
       out_ += "{email}";
-      text.advance(address.len);
     } else if (cutIpAddress(text)) {
       out_ += "{ip}";
     } else if (cutDate(text, dates, inDate)) {
