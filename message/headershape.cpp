@@ -35,16 +35,28 @@ void cutRelayLetters(STR& shape) {
 
 }  // namespace
 
+char TQXMSG::fieldLetter(TBLOCK name) {
+  constexpr size_t most = 1024, longest = 64;
+  auto& [dictionary, letters] = fieldLetters;
+  if (dictionary != dico.shared() || letters.size() == most) {
+    dictionary = dico.shared();
+    letters.clear();
+  }
+  if (const auto known = letters.find(name.view()); known != letters.end()) return known->second;
+  const TBLOCK kind = dico->matchFirstNamedLine("HdrFieldNames", name);
+  const char letter = kind.empty() ? '\0' : static_cast<char>(kind.front());
+  if (name.len <= longest) letters.emplace(name.view(), letter);
+  return letter;
+}
+
 void TQXMSG::buildHeaderAdn(STR& out) {
   out.clear();
   bool sent = false;  // whether a field of the sender's program was there
   for (TBLOCK line : msg.headerLines) {
     const TBLOCK name = TBLOCK::BlockBeforeChar(line, ':', true);
     if (!line.ptr || name.empty() || TBLOCK::IsBlockPrefixedByStr(name, "x-spam")) continue;
-    const TBLOCK kind = dico->matchFirstNamedLine("HdrFieldNames", name);
-    if (kind.empty()) continue;
-    const char letter = static_cast<char>(kind.front());
-    if (isOneOf(letter, ignored)) continue;
+    const char letter = fieldLetter(name);
+    if (!letter || isOneOf(letter, ignored)) continue;
     if (letter == relayField) {
       if (!sent) out.clear();
       continue;
@@ -83,8 +95,7 @@ void TQXMSG::getTabAdn(STR& out) {
   for (TBLOCK line : msg.headerLines) {
     const TBLOCK name = TBLOCK::BlockBeforeChar(line, ':');
     if (line.empty() || line.front() != '\t') continue;
-    const TBLOCK kind = dico->matchFirstNamedLine("HdrFieldNames", name);
-    if (!kind.empty()) out += static_cast<char>(kind.front());
+    if (const char letter = fieldLetter(name)) out += letter;
   }
 }
 

@@ -10,6 +10,8 @@
 
 #include <cstdint>
 #include <deque>
+#include <functional>
+#include <map>
 #include <memory>
 #include <string>
 #include <unordered_map>
@@ -194,6 +196,7 @@ struct TQXMSG {
   void parseMailboxes();
   bool checkIdFromMTA();  // may shorten hdrMessageId
   void buildHeaderAdn(STR& out);
+  char fieldLetter(TBLOCK name);  // of a header field; 0 for those that don't count
   void getTabAdn(STR& out);
   void buildRecipAdn();
   void readEarlierCauses();
@@ -344,6 +347,11 @@ struct TQXMSG {
   std::deque<TMIMEOLEID> dateList;  // content ids with time stamps
   std::unique_ptr<RECEIVEDWARE> receivedWare;
 
+  // Letters by header names, as this dictionary has them; kept for the next messages.
+  struct {
+    std::shared_ptr<const HSTUFF> dictionary;
+    std::map<std::string, char, std::less<>> letters;
+  } fieldLetters;
   STR hdr, rawHdr, sortHdr;  // header shape: "Hdr", "RawHdr", "SortHdr"
   STR adnTab, adnThid, adnById, adnBound, adnId, adnRecip, adnRcvdFrom, adnRcvdBy, adnRcvdWith, adnSubject;
   STR alphaAlias, alphaSubject, fromUserId, senderPattern;
