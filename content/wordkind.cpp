@@ -13,7 +13,7 @@ namespace {
 
 constexpr uint32_t kShortestData = 1024;
 constexpr uint32_t kLongestAddress = 320;  // user, "@" and host
-constexpr uint32_t kHostTail = 64;         // tells a host's top-level domain
+constexpr uint32_t kHostTail = 32;         // tells a host's top-level domain
 constexpr uint32_t kLongestPath = 32767;   // of Windows
 constexpr uint32_t kLongestMergedWord = 50;
 constexpr uint32_t kLongestMoneyLine = 8191;
