@@ -37,6 +37,33 @@ TEST(MessageObject, TellsItsVersion) {
   EXPECT_EQ(version(message), "Ostrel 01.423.00 AS+AV+AP (No Dictionnary) Profile: <none>; Bailout: 300");
 }
 
+constexpr const char* wholeMail =
+    "Received: from a.example (a.example [192.0.2.1]) by b.example with SMTP id x1\r\n"
+    "From: John Doe <john@a.example>\r\nTo: c@d.example\r\nSubject: =?utf-8?q?caf=C3=A9?= offer\r\n"
+    "Message-ID: <1@a.example>\r\nContent-Type: multipart/mixed; boundary=b\r\n\r\n"
+    "--b\r\nContent-Type: text/html; charset=utf-8\r\n\r\n<html><body>Call +33 1 23 45 67 89<br>"
+    "<a href=\"http://e.example/p?q\">here</a><img src=\"http://f.example/i.gif\" alt=x></body></html>\r\n"
+    "--b\r\nContent-Type: application/zip; name=a.zip\r\nContent-ID: <i>\r\n\r\nPK\r\n--b--\r\n";
+
+TEST(MessageObject, KeepsNothingOfTheLastMessage) {
+  TestMessage fresh, used;
+  for (const bool withBody : {true, false}) {
+    used.setParams("inet=192.0.2.1\nmailfrom=a@b.example\nrcptto=c@d.example");
+    used.setProfileInfo(500, "P");
+    used.load(wholeMail);
+    used.parseHeader();
+    if (withBody) used.parseBody();
+    used.addToSpamScore(400, "x");
+    ASSERT_FALSE(used.field("Subject").empty());
+    used.Init(nullptr, used.dico.shared(), nullptr);
+    for (const std::string_view name : regexFieldNames)
+      EXPECT_EQ(used.field(std::string(name).c_str()), fresh.field(std::string(name).c_str())) << name;
+    EXPECT_EQ(used.receivedCount, 0);
+    EXPECT_TRUE(used.fieldCharset.name.empty());
+    EXPECT_EQ(version(used), version(fresh));
+  }
+}
+
 TEST(MessageObject, KnowsItsOwnCauses) {
   STR coded;
   QMSpamCause::Crypt(OstrelHeader, coded);
