@@ -38,10 +38,10 @@ bool TQXMSG::checkCriterion(const TQEXPR& criterion, char op) {
     return criterion.countMin <= count && count <= criterion.countMax;
   }
 
-  const bool sameField =
-      before && before->field == criterion.field && TBLOCK::EqualFolded(before->variable, criterion.variable);
   ruleValues.empty();
-  if (op == '&' && sameField)
+  const bool narrows = op == '&' && before && before->field == criterion.field &&
+                       TBLOCK::EqualFolded(before->variable, criterion.variable);
+  if (narrows)
     std::swap(ruleValues, regexFieldValues);
   else
     setRegexFields(criterion.field, criterion.variable, ruleValues);

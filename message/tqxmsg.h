@@ -303,7 +303,6 @@ struct TQXMSG {
   const QxConfig* config = nullptr;
 
   // ===== Texts and values of the scan =====
-  STR ruleText;     // scratch of rule evaluation
   STR params;       // the host's parameter text
   STR paramsExtra;  // a line derived from it
   STR profiles;     // profile words, joined by commas
@@ -314,14 +313,17 @@ struct TQXMSG {
   BLOCK paramBuffer;
   TBLOCK source;  // the whole message, "Source"
   TBLOCK paramText;
-  TBLOCK analysed;                    // its header and so much of its body as is looked at
+  TBLOCK analysed;    // its header and so much of its body as is looked at
+  TBLOCKVECT param;   // "Param"
+  TBLOCKVECT profil;  // "Profil"
+
+  // ===== Rule evaluation =====
   TBLOCKVECT regexFieldValues;        // that the criterion evaluated last matched
-  TBLOCKVECT param;                   // "Param"
-  TBLOCKVECT profil;                  // "Profil"
-  const TQEXPR* ruleState = nullptr;  // the criterion whose one field regexFieldValues are of
-  TBLOCKVECT ruleValues;              // scratch of rule evaluation
+  const TQEXPR* ruleState = nullptr;  // that criterion, if it asked about one field
   RuleFilter ruleFilter;
   std::vector<const TQKSECTION*> openSections;  // those being evaluated, each within the one before
+  TBLOCKVECT ruleValues;                        // scratch
+  STR ruleText;                                 // scratch
 
   // ===== Verdict =====
   STR virusName;
