@@ -76,10 +76,13 @@ KeywordSearch::KeywordSearch(TQXDICO& dico, const TBLOCKVECT& words, TBLOCK refe
       tipsOnly_(tipsOnly),
       number_(dico.nextSearch()) {}
 
-uint32_t KeywordSearch::lettersAt(uint32_t place) {
-  Letters& known = letters_[place % std::size(letters_)];
-  if (known.place != place) known = {place, lettersOf(words_[place])};
-  return known.letters;
+const KeywordSearch::Word& KeywordSearch::wordAt(uint32_t place) {
+  const size_t slot = place % isKnown_.size();
+  Word& known = known_[slot];
+  if (!isKnown_[slot] || known.place != place)
+    known = {place, lettersOf(words_[place]), GetWordKey(words_[place])};
+  isKnown_.set(slot);
+  return known;
 }
 
 // The flags of a comparison of the word at `place`, which moves on when the keyword goes on in the next word.
@@ -125,7 +128,7 @@ bool KeywordSearch::fitsTerm(const TQKTERM& term, uint32_t end, uint32_t options
   const NeededLetters letters = termLetters_[&term - image_.terms()].with(options);
   const TQKALT* const alternatives = image_.alternatives() + term.first;
   for (; place < end; ++place) {
-    if (!letters.in(lettersAt(place))) continue;
+    if (!letters.in(wordAt(place).letters)) continue;
     for (uint32_t i = 0; i < term.count; ++i)
       if (fitsAlternative(alternatives[i], options, place, tips)) return true;
   }
@@ -168,23 +171,28 @@ bool KeywordSearch::match(const TQKLINE& line, uint32_t start) {
   return fit != no;
 }
 
-int KeywordSearch::countMatches(const TQKSECTION* section, uint32_t n) {
-  const KeyIndex* const lines = dico_->keyIndex(section);
-  if (!lines) return 0;
+int KeywordSearch::find(const TQKSECTION* section, uint32_t n) {
   int matches = 0;
-  for (uint32_t start = 0; start < n; ++start) {
-    const TBLOCK word = words_[start];
-    if (word.empty()) continue;
+  for (const HSTUFF::Member& member : dico_->members(section)) matches += find(member.section, n);
+  const KeyIndex* const lines = dico_->keyIndex(section);
+  if (!lines) return matches;
+
+  dico_.clearMatchCount(section);
+  number_ = dico_.nextSearch();
+  const uint32_t end = n ? std::min(n, words_.count()) : words_.count();
+  for (uint32_t start = 0; start < end; ++start) {
+    const TBLOCK text = words_[start];
+    if (text.empty()) continue;
+    const Word word = wordAt(start);
     const auto matchKey = [&](uint8_t key) {
       for (const KeyedLine& keyed : (*lines)[key])
-        if (keyed.letters.in(lettersAt(start))) matches += match(image_.lines()[keyed.line], start);
+        if (keyed.letters.in(word.letters)) matches += match(image_.lines()[keyed.line], start);
     };
     matchKey(0);
-    const uint8_t key = GetWordKey(word);
-    if (!key) continue;
-    matchKey(key);
-    if (word.len > 3)
-      for (const uint8_t other : kDisguisedKeys[word.front()])
+    if (!word.key) continue;
+    matchKey(word.key);
+    if (text.len > 3)
+      for (const uint8_t other : kDisguisedKeys[text.front()])
         if (other) matchKey(other);
   }
   return matches;
@@ -194,7 +202,7 @@ const TQKLINE* KeywordSearch::firstMatch(const TQKSECTION* section, uint32_t n) 
   const TQKLINE* first = nullptr;
   Fit how = no;
   const auto matchKey = [&](uint8_t key, uint32_t start) {
-    const uint32_t letters = lettersAt(start);
+    const uint32_t letters = wordAt(start).letters;
     for (const KeyedLine& keyed : dico_->linesByKey(section, key)) {
       if (first && first->id <= keyed.line) return;
       if (!keyed.letters.in(letters)) continue;
@@ -208,7 +216,7 @@ const TQKLINE* KeywordSearch::firstMatch(const TQKSECTION* section, uint32_t n) 
   };
   for (uint32_t start = 0; start < n; ++start) {
     matchKey(0, start);
-    if (const uint8_t key = GetWordKey(words_[start])) matchKey(key, start);
+    if (const uint8_t key = wordAt(start).key) matchKey(key, start);
   }
   if (first) count(*first, how);
   return first;
@@ -223,13 +231,7 @@ bool TQXDICO::matchLine(const TQKLINE& line, const TBLOCKVECT& words, uint32_t s
 
 int TQXDICO::findKeywords(const TQKSECTION* section, const TBLOCKVECT& words, TBLOCK reference, uint32_t n,
                           bool tipsOnly) {
-  int matches = 0;
-  for (const HSTUFF::Member& member : index().members(section))
-    matches += findKeywords(member.section, words, reference, n, tipsOnly);
-  if (!section || section->kind != kwKeywords) return matches;
-  clearMatchCount(section);
-  return KeywordSearch(*this, words, reference, tipsOnly)
-      .countMatches(section, n ? std::min(n, words.count()) : words.count());
+  return KeywordSearch(*this, words, reference, tipsOnly).find(section, n);
 }
 
 const TQKLINE* TQXDICO::findFirstKeyword(const SectionName& name, const TBLOCKVECT& words, TBLOCK reference) {

@@ -1,5 +1,7 @@
-// One search of a word list for keyword lines.
+// Searches a word list for keyword lines. What is known of its words serves all sections that are looked for.
 #pragma once
+
+#include <bitset>
 
 #include "dictionary/tqxdico.h"
 
@@ -11,8 +13,9 @@ class KeywordSearch {
 
   // Whether the line matches with its first term at word `start`; counts the match.
   bool match(const TQKLINE& line, uint32_t start);
-  // The line matches of a keyword section that start at one of the first n words.
-  int countMatches(const TQKSECTION* section, uint32_t n);
+  // Counts the line matches of a keyword section, or of those that it lists, that start at one of the first n
+  // words (0: all); earlier counts of its lines are forgotten.
+  int find(const TQKSECTION* section, uint32_t n = 0);
   // The first line of the section that matches at one of the first n words; counts this match only.
   const TQKLINE* firstMatch(const TQKSECTION* section, uint32_t n);
 
@@ -23,7 +26,6 @@ class KeywordSearch {
   bool fitsAlternative(const TQKALT& alternative, uint32_t options, uint32_t& place, bool& tips) const;
   uint32_t compare(TBLOCK keyword, uint32_t options, uint32_t& place) const;
   void count(const TQKLINE& line, Fit fit);
-  uint32_t lettersAt(uint32_t place);
 
   TQXDICO& dico_;
   const TQKFILE& image_;
@@ -31,10 +33,14 @@ class KeywordSearch {
   const TBLOCKVECT& words_;
   const TBLOCK reference_;
   const bool tipsOnly_;
-  const uint16_t number_;  // of this search
+  uint16_t number_;  // of the search for a section
 
-  // Letters of the words around the last one that was asked for.
-  struct Letters {
-    uint32_t place = UINT32_MAX, letters = 0;
-  } letters_[32];
+  // What was last worked out for words, by their places. Most lists are short, so nothing is filled before.
+  struct Word {
+    uint32_t place, letters;
+    uint8_t key;
+  };
+  const Word& wordAt(uint32_t place);
+  Word known_[256];
+  std::bitset<256> isKnown_;
 };

@@ -44,7 +44,8 @@ void TQXDICO::clearTipCount(const TQKSECTION* section) {
 }
 
 void TQXDICO::clearMatchCount(const TQKSECTION* section) {
-  for (const TQKLINE& line : index().lines(section)) counters(line).match = counters(line).tip = 0;
+  for (const TQKLINE& line : index().lines(section))
+    if (LineCounters& counts = counters_[line.id]; counts.message == message_) counts.match = counts.tip = 0;
   for (const HSTUFF::Member& member : index().members(section)) clearMatchCount(member.section);
 }
 

@@ -145,9 +145,6 @@ struct TQXMSG {
   int32_t sumKeywordSections(TBLOCK name, bool countLines, const Use& use);
   // Tries the groups that a section lists, and scores each that fires.
   bool checkWordGroups(const SectionName& listSection);
-  // Whether a group fires: its points, added to `total`, then exceed 99. `label` receives the subgroups that
-  // helped, `details` a line for each thing found.
-  bool checkWordGroup(const WordGroup& group, int32_t& total, STR& label, STR& details);
 
   // --- Fields (fields.cpp, envelope.cpp, fieldwriters.cpp) ---
 
