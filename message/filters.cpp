@@ -1,8 +1,6 @@
 #include "message/filters.h"
 
 #include <algorithm>
-#include <array>
-#include <initializer_list>
 #include <iterator>
 
 #include "message/scoringstate.h"
