@@ -46,6 +46,7 @@ void TQXMSG::Init(const REGEXPOOL* patterns, std::shared_ptr<const HSTUFF> index
 
 void TQXMSG::setDictionary(std::shared_ptr<const HSTUFF> index) {
   ruleFilter.open();
+  ruleState = nullptr;  // it is of the old one
   dico.Init(std::move(index), pool);
   dicoVersion.clear();
   dico->getVersion(dicoVersion);
