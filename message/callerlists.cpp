@@ -2,15 +2,10 @@
 // "+" and a white one, "=" and a white recipient. Every line that fits counts.
 #include <algorithm>
 
+#include "message/domainname.h"
 #include "message/tqxmsg.h"
 
 namespace {
-
-// What stands behind an address's "@"; empty without one.
-TBLOCK domainOf(TBLOCK address) {
-  const int64_t at = address.find('@');
-  return at < 0 ? TBLOCK{} : address.from(static_cast<uint32_t>(at) + 1);
-}
 
 bool isAddressPattern(TBLOCK entry) {
   return !entry.empty() && std::ranges::all_of(entry, [](uint8_t c) {
@@ -31,9 +26,9 @@ int32_t TQXMSG::listFilter(TBLOCK list) {
   if (list.empty()) return score;
   // A white entry doesn't count when the recipient seems to write to himself, as forgers like it.
   const bool toSelf = !_checkValidSender();
-  const TBLOCK ownDomain = domainOf(firstRecipient.address);
+  const TBLOCK ownDomain = DomainOf(firstRecipient.address);
   const bool toOwnDomain = !ownDomain.empty() && recipients.count() <= 1 &&
-                           TBLOCK::EqualFolded(ownDomain, domainOf(fromMailbox.address));
+                           TBLOCK::EqualFolded(ownDomain, DomainOf(fromMailbox.address));
   const bool force = hasParam("ForceWhiteList");
 
   while (!list.empty()) {

@@ -69,7 +69,7 @@ void TQXMSG::getAdnFromBlock(int field, TBLOCK text, STR& out) {
       text = throughLastAt(text);
       break;
     case regexField("AdnFilename"):
-      if (const TBLOCK user = beforeLastAt(firstRecipient.address); user.any(bitAlpha | bitDigit))
+      if (const TBLOCK user = beforeLastAt(firstRecipient.address); user.any(bitLetter | bitDigit))
         known.append(user);
       break;
   }

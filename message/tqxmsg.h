@@ -167,8 +167,7 @@ struct TQXMSG {
   template <class Write>
   void forMatchedValues(const SectionName& name, Write write);
 
-  // --- Header (headerfields.cpp, subjecttag.cpp, parseheader.cpp, relays.cpp, headershape.cpp,
-  //     fieldshapes.cpp) ---
+  // --- Header fields (headerfields.cpp) and subject tags (subjecttag.cpp) ---
 
   bool readHeaderField(TBLOCK name, TBLOCK& value);  // the first; each hit raises hdrFieldCount
   bool readHeaderField(const char* name, TBLOCK& value) { return readHeaderField(toBlock(name), value); }
@@ -182,27 +181,27 @@ struct TQXMSG {
   static bool checkEnclosedTag(TBLOCK& subject, char open, char close);
   void cleanSubjectTag(TBLOCK& subject);
 
-  // The stages of the header, in their order.
+  // --- Header (parseheader.cpp, which runs the stages; all by their order in it) ---
+
   void parseHeader();
   void readHeaderValues();
   void readSubjectField(TBLOCK& subject, BLOCK& buffer);
   void defineFieldsFromHeaders();
   void noteHeaderLines();
-  void parseReceivedFields();
+  void parseReceivedFields();  // relays.cpp
   void parseDates();
   void parseMailboxes();
-  bool checkIdFromMTA();  // may shorten hdrMessageId
-  void buildHeaderAdn(STR& out);
+  bool checkIdFromMTA();          // relays.cpp; may shorten hdrMessageId
+  void buildHeaderAdn(STR& out);  // headershape.cpp
   char fieldLetter(TBLOCK name);  // of a header field; 0 for those that don't count
   void getTabAdn(STR& out);
-  void buildRecipAdn();
+  void buildRecipAdn();  // fieldshapes.cpp
   void readEarlierCauses();
-  void sortHeaderShape();
+  void sortHeaderShape();  // headershape.cpp
   void identifySender();
-  // For the body, which tells the charset and more time stamps.
-  void addCharsetToHdr();
-  void getDatesAdn(STR& out);
-  // The shape of a text for a field; its template for an Alpha field (alphatemplate.cpp).
+  void addCharsetToHdr();      // headershape.cpp; this and the next when the body is known
+  void getDatesAdn(STR& out);  // dategaps.cpp
+  // The shape of a text for a field (fieldshapes.cpp); its template for an Alpha field (alphatemplate.cpp).
   void getAdnFromBlock(int field, TBLOCK text, STR& out);
   void getAlphaFromBlock(int field, TBLOCK text, STR& out);
 
