@@ -1,12 +1,22 @@
 #!/usr/bin/env bash
-# Fails when the library given exports a symbol whose declaration isn't marked OSTREL_EXPORT, or when a
-# header in include/ doesn't serve C.
+# Fails when the library given exports a symbol whose declaration isn't marked OSTREL_EXPORT or
+# OSTREL_CONSTANT, when it lacks a constant, or when a header in include/ doesn't serve C.
 set -euo pipefail
 failed=0
 
+exported=$(nm -DC --defined-only "$1" | cut -d' ' -f3-)
+
+# The names of the marked constants; those of regular expressions stand in a list of their own.
+constants=$(grep -rhoP --include='*.h' --exclude-dir='build*' '^ *(static )?OSTREL_CONSTANT [^=]*?\K\w+(?=(\[\])? =)' .
+  grep -rhoP --include='*.inc' --exclude-dir='build*' '^HARD_CODED_REGEX\(\K\w+' .)
+for name in $(comm -23 <(sort -u <<<"$constants") <(sed 's/.*:://' <<<"$exported" | sort -u)); do
+  echo "not exported: $name"
+  failed=1
+done
+
 # Every word of the marked declarations: the line of the mark and, where it is long, the next one.
 marked=$(grep -rhwA1 --include='*.h' --include='*.cpp' --exclude-dir='build*' OSTREL_EXPORT . |
-  grep -oE '\w+' | sort -u)
+  grep -oE '\w+' | cat - <(echo "$constants") | sort -u)
 while read -r symbol; do
   # Of "Class::function(type)" or "typeinfo for Class" any name may bear the mark.
   names=$(sed -E 's/^.* for //; s/\(.*//' <<<"$symbol" | grep -oE '\w+')
@@ -14,7 +24,7 @@ while read -r symbol; do
     echo "exported without OSTREL_EXPORT: $symbol"
     failed=1
   fi
-done < <(nm -DC --defined-only "$1" | cut -d' ' -f3-)
+done <<<"$exported"
 
 for header in include/*.h; do
   cc -x c -std=c99 -Wall -Werror -fsyntax-only "$header" || failed=1

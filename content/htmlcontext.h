@@ -23,30 +23,30 @@
 #include "dictionary/tqxdico.h"
 #include "ostrel_export.h"
 
-inline constexpr uint32_t hcfNotEmpty = 0x1;  // visible text was met
-inline constexpr uint32_t hcfAnchor = 0x2;    // an anchor is open
-inline constexpr uint32_t hcfHtmlOpened = 0x4;
-inline constexpr uint32_t hcfHtmlClosed = 0x8;
-inline constexpr uint32_t hcfBodyOpened = 0x10;
-inline constexpr uint32_t hcfBodyClosed = 0x20;
-inline constexpr uint32_t hcfWord = 0x40;          // the last visible text ended inside a word
-inline constexpr uint32_t hcfPendingSpace = 0x80;  // owed before the next visible text
-inline constexpr uint32_t hcfPendingLine = 0x100;
-inline constexpr uint32_t hcfNoLinkText = 0x200;  // visible text outside any anchor
-inline constexpr uint32_t hcfHideImgUrl = 0x400;
-inline constexpr uint32_t hcfHideHrefUrl = 0x800;
-inline constexpr uint32_t hcfInvisibleChars = 0x1000;  // colour like the background, or size 0
-inline constexpr uint32_t hcfUselessChars = 0x2000;    // tiny text right after a word
-inline constexpr uint32_t hcfEmptyLink = 0x8000;       // the open anchor has shown nothing yet
-inline constexpr uint32_t hcfEncodedScript = 0x10000;
-inline constexpr uint32_t hcfIFrame = 0x20000;
-inline constexpr uint32_t hcfHttpObject = 0x40000;
-inline constexpr uint32_t hcfVoidText = 0x80000;  // inside a selection list
-inline constexpr uint32_t hcfStyleSheet = 0x100000;
-inline constexpr uint32_t hcfBodyBackground = 0x200000;
-inline constexpr uint32_t hcfBodyEmbedBackground = 0x400000;
-inline constexpr uint32_t hcfEmbed = 0x1000000;
-inline constexpr uint32_t hcfPreformatted = 0x10000000;
+OSTREL_CONSTANT uint32_t hcfNotEmpty = 0x1;  // visible text was met
+OSTREL_CONSTANT uint32_t hcfAnchor = 0x2;    // an anchor is open
+OSTREL_CONSTANT uint32_t hcfHtmlOpened = 0x4;
+OSTREL_CONSTANT uint32_t hcfHtmlClosed = 0x8;
+OSTREL_CONSTANT uint32_t hcfBodyOpened = 0x10;
+OSTREL_CONSTANT uint32_t hcfBodyClosed = 0x20;
+OSTREL_CONSTANT uint32_t hcfWord = 0x40;          // the last visible text ended inside a word
+OSTREL_CONSTANT uint32_t hcfPendingSpace = 0x80;  // owed before the next visible text
+OSTREL_CONSTANT uint32_t hcfPendingLine = 0x100;
+OSTREL_CONSTANT uint32_t hcfNoLinkText = 0x200;  // visible text outside any anchor
+OSTREL_CONSTANT uint32_t hcfHideImgUrl = 0x400;
+OSTREL_CONSTANT uint32_t hcfHideHrefUrl = 0x800;
+OSTREL_CONSTANT uint32_t hcfInvisibleChars = 0x1000;  // colour like the background, or size 0
+OSTREL_CONSTANT uint32_t hcfUselessChars = 0x2000;    // tiny text right after a word
+OSTREL_CONSTANT uint32_t hcfEmptyLink = 0x8000;       // the open anchor has shown nothing yet
+OSTREL_CONSTANT uint32_t hcfEncodedScript = 0x10000;
+OSTREL_CONSTANT uint32_t hcfIFrame = 0x20000;
+OSTREL_CONSTANT uint32_t hcfHttpObject = 0x40000;
+OSTREL_CONSTANT uint32_t hcfVoidText = 0x80000;  // inside a selection list
+OSTREL_CONSTANT uint32_t hcfStyleSheet = 0x100000;
+OSTREL_CONSTANT uint32_t hcfBodyBackground = 0x200000;
+OSTREL_CONSTANT uint32_t hcfBodyEmbedBackground = 0x400000;
+OSTREL_CONSTANT uint32_t hcfEmbed = 0x1000000;
+OSTREL_CONSTANT uint32_t hcfPreformatted = 0x10000000;
 
 // Entries of THTMLCONTEXT::metaValues.
 enum HtmlMeta : uint32_t {

@@ -149,7 +149,8 @@ bool BLOCK::IsFile(const char* path, uint32_t* size) {
 bool BLOCK::loadFrom(const char* path, uint32_t size, bool append) {
   if (!size) {
     struct stat status;
-    if (!fileStatus(path, status) || S_ISDIR(status.st_mode)) return false;
+    // A pipe has no size that tells how much to read: it mustn't pass for an empty file.
+    if (!fileStatus(path, status) || !(S_ISREG(status.st_mode) || S_ISCHR(status.st_mode))) return false;
     size = static_cast<uint32_t>(status.st_size);
   }
   if (!append) empty();

@@ -41,7 +41,7 @@ class BLOCK {
 
   // False for files of 2 GiB and more too.
   static bool IsFile(const char* path, uint32_t* size);
-  // Reads `size` bytes (0: the whole file). Files of 2 GiB and more are refused.
+  // Reads `size` bytes (0: the whole file, not a pipe). Files of 2 GiB and more are refused.
   bool loadFrom(const char* path, uint32_t size = 0, bool append = false);
   bool saveTo(const char* path, bool append = false) const;
 

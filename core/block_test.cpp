@@ -1,6 +1,7 @@
 #include "core/block.h"
 
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 
 #include <algorithm>
 #include <cstdio>
@@ -106,6 +107,9 @@ TEST(BLOCK, Files) {
   EXPECT_FALSE(b.loadFrom(path.c_str()));
   EXPECT_EQ(b.block().view(), "oneone");
 
+  ASSERT_EQ(mkfifo(path.c_str(), 0600), 0);
+  EXPECT_FALSE(b.loadFrom(path.c_str()));
+  std::filesystem::remove(path);
   EXPECT_FALSE(b.loadFrom(dir.c_str()));       // a directory
   EXPECT_FALSE(b.loadFrom(dir.c_str(), 100));  // opens, but can't be read
   b.add(toBlock("x"));

@@ -7,6 +7,7 @@
 
 #include "core/block.h"
 #include "core/tblock.h"
+#include "ostrel_export.h"
 
 using TCHARZONE = uint32_t;
 
@@ -38,7 +39,7 @@ struct TCharset {
   // Converts to UTF-8 into the spare capacity of buf, whose length stays; out views it, or src when nothing
   // had to be converted. False, out = src, when the charset is unknown or buf can't grow. src must not lie in
   // buf.
-  bool blockToUtf8(TBLOCK src, TBLOCK& out, BLOCK& buf);
+  OSTREL_EXPORT bool blockToUtf8(TBLOCK src, TBLOCK& out, BLOCK& buf);
 
   // The conversions to the internal form by family, in place.
   void blockWcpToCp1252(TBLOCK src, TBLOCK& out);
@@ -51,12 +52,12 @@ struct TCharset {
   void block2022ToCp1252(TBLOCK src, TBLOCK& out);
 
   // The conversions to UTF-8 by family, as blockToUtf8. They fail only when buf can't grow.
-  bool blockWcpToUtf8(TBLOCK src, TBLOCK& out, BLOCK& buf);
-  bool blockIsoToUtf8(TBLOCK src, TBLOCK& out, BLOCK& buf);
-  bool blockAltToUtf8(TBLOCK src, TBLOCK& out, BLOCK& buf);
-  bool blockUtfToUtf8(TBLOCK src, TBLOCK& out, BLOCK& buf);
-  bool blockDbcsToUtf8(TBLOCK src, TBLOCK& out, BLOCK& buf);
-  bool block2022ToUtf8(TBLOCK src, TBLOCK& out, BLOCK& buf);
+  OSTREL_EXPORT bool blockWcpToUtf8(TBLOCK src, TBLOCK& out, BLOCK& buf);
+  OSTREL_EXPORT bool blockIsoToUtf8(TBLOCK src, TBLOCK& out, BLOCK& buf);
+  OSTREL_EXPORT bool blockAltToUtf8(TBLOCK src, TBLOCK& out, BLOCK& buf);
+  OSTREL_EXPORT bool blockUtfToUtf8(TBLOCK src, TBLOCK& out, BLOCK& buf);
+  OSTREL_EXPORT bool blockDbcsToUtf8(TBLOCK src, TBLOCK& out, BLOCK& buf);
+  OSTREL_EXPORT bool block2022ToUtf8(TBLOCK src, TBLOCK& out, BLOCK& buf);
 
   uint8_t ucToCp1252(uint32_t codePoint);  // with script markers; counts look-alikes by zone
   uint8_t wcpToCp1252(uint8_t b);          // one byte of a text of that family
@@ -84,7 +85,7 @@ uint32_t WcpToUc(uint8_t b, uint16_t index);
 uint32_t IsoToUc(uint8_t b, uint16_t index);
 uint32_t Koi8ToUc(uint8_t b, uint16_t index);
 // Writes a code point as UTF-8; the position behind it.
-uint8_t* UcToUtf8(uint32_t codePoint, uint8_t* out);
+OSTREL_EXPORT uint8_t* UcToUtf8(uint32_t codePoint, uint8_t* out);
 // Decodes one UTF-8 sequence; the bytes used. Any byte that begins no well-formed one stands for itself.
 uint32_t Utf8ToUc(TBLOCK text, uint32_t& codePoint);
 uint32_t GetUtf8SeqLen(TBLOCK text);

@@ -7,106 +7,108 @@
 #include <cstdint>
 #include <initializer_list>
 
+#include "ostrel_export.h"
+
 template <class T>
 using CharTable = std::array<T, 256>;
 
-inline constexpr uint32_t bitWhiteSpace = 0x1;
-inline constexpr uint32_t bitLower = 0x2;
-inline constexpr uint32_t bitUpper = 0x4;
-inline constexpr uint32_t bitDigit = 0x8;
-inline constexpr uint32_t bitSign = 0x10;
-inline constexpr uint32_t bitDot = 0x20;
-inline constexpr uint32_t bitColon = 0x40;
-inline constexpr uint32_t bitComma = 0x80;
-inline constexpr uint32_t bitDash = 0x100;
-inline constexpr uint32_t bitLess = 0x200;
-inline constexpr uint32_t bitEquals = 0x400;
-inline constexpr uint32_t bitGreater = 0x800;
-inline constexpr uint32_t bitQuote = 0x1000;
-inline constexpr uint32_t bitSemicolon = 0x2000;
-inline constexpr uint32_t bitArobas = 0x4000;
-inline constexpr uint32_t bitWhiteChar = 0x8000;
-inline constexpr uint32_t bitLowerAccent = 0x10000;
-inline constexpr uint32_t bitHexa = 0x20000;
-inline constexpr uint32_t bitWordBreak = 0x40000;
-inline constexpr uint32_t bitNonBreaking = 0x80000;
-inline constexpr uint32_t bitUseless = 0x100000;
-inline constexpr uint32_t bitEmailAllowed = 0x200000;
-inline constexpr uint32_t bitUrlAllowed = 0x400000;
-inline constexpr uint32_t bitUrlExcluded = 0x800000;
-inline constexpr uint32_t bitKeyword = 0x1000000;
-inline constexpr uint32_t bitLocuSep = 0x2000000;
-inline constexpr uint32_t bitParenthesis = 0x4000000;
-inline constexpr uint32_t bitUpperAccent = 0x8000000;
-inline constexpr uint32_t bitVowel = 0x10000000;
-inline constexpr uint32_t bitConsonant = 0x20000000;
-inline constexpr uint32_t bitCurrency = 0x40000000;
-inline constexpr uint32_t bitPipe = 0x80000000;
+OSTREL_CONSTANT uint32_t bitWhiteSpace = 0x1;
+OSTREL_CONSTANT uint32_t bitLower = 0x2;
+OSTREL_CONSTANT uint32_t bitUpper = 0x4;
+OSTREL_CONSTANT uint32_t bitDigit = 0x8;
+OSTREL_CONSTANT uint32_t bitSign = 0x10;
+OSTREL_CONSTANT uint32_t bitDot = 0x20;
+OSTREL_CONSTANT uint32_t bitColon = 0x40;
+OSTREL_CONSTANT uint32_t bitComma = 0x80;
+OSTREL_CONSTANT uint32_t bitDash = 0x100;
+OSTREL_CONSTANT uint32_t bitLess = 0x200;
+OSTREL_CONSTANT uint32_t bitEquals = 0x400;
+OSTREL_CONSTANT uint32_t bitGreater = 0x800;
+OSTREL_CONSTANT uint32_t bitQuote = 0x1000;
+OSTREL_CONSTANT uint32_t bitSemicolon = 0x2000;
+OSTREL_CONSTANT uint32_t bitArobas = 0x4000;
+OSTREL_CONSTANT uint32_t bitWhiteChar = 0x8000;
+OSTREL_CONSTANT uint32_t bitLowerAccent = 0x10000;
+OSTREL_CONSTANT uint32_t bitHexa = 0x20000;
+OSTREL_CONSTANT uint32_t bitWordBreak = 0x40000;
+OSTREL_CONSTANT uint32_t bitNonBreaking = 0x80000;
+OSTREL_CONSTANT uint32_t bitUseless = 0x100000;
+OSTREL_CONSTANT uint32_t bitEmailAllowed = 0x200000;
+OSTREL_CONSTANT uint32_t bitUrlAllowed = 0x400000;
+OSTREL_CONSTANT uint32_t bitUrlExcluded = 0x800000;
+OSTREL_CONSTANT uint32_t bitKeyword = 0x1000000;
+OSTREL_CONSTANT uint32_t bitLocuSep = 0x2000000;
+OSTREL_CONSTANT uint32_t bitParenthesis = 0x4000000;
+OSTREL_CONSTANT uint32_t bitUpperAccent = 0x8000000;
+OSTREL_CONSTANT uint32_t bitVowel = 0x10000000;
+OSTREL_CONSTANT uint32_t bitConsonant = 0x20000000;
+OSTREL_CONSTANT uint32_t bitCurrency = 0x40000000;
+OSTREL_CONSTANT uint32_t bitPipe = 0x80000000;
 
-inline constexpr uint32_t bitAlpha = bitLower | bitUpper;
-inline constexpr uint32_t bitAccent = bitLowerAccent | bitUpperAccent;
-inline constexpr uint32_t bitLetter = bitAlpha | bitAccent;
-inline constexpr uint32_t bitUpperA = bitUpper | bitUpperAccent;
-inline constexpr uint32_t bitLowerA = bitLower | bitLowerAccent;
-inline constexpr uint32_t bitDomain = bitAlpha | bitDigit | bitDot | bitDash;
-inline constexpr uint32_t bitHost = bitDomain;
-inline constexpr uint32_t bitNumeric = bitDigit | bitSign | bitDot | bitComma;
-inline constexpr uint32_t bitNumSep = bitDot | bitComma;
-inline constexpr uint32_t bitIpNumber = bitDigit | bitDot | bitColon;
-inline constexpr uint32_t bitTime = bitDigit | bitColon;
-inline constexpr uint32_t bitWhite = bitWhiteSpace | bitWhiteChar;
-inline constexpr uint32_t bitWordSep = bitWhite | bitWordBreak;
-inline constexpr uint32_t bitAntiBayesSep = bitAlpha | bitDot | bitComma | bitWhiteChar;
-inline constexpr uint32_t bitAntiBayes = bitAlpha | bitEquals;
-inline constexpr uint32_t bitUrlBreak = bitWhiteSpace | bitUrlExcluded;
-inline constexpr uint32_t bitUrl = bitAlpha | bitDigit | bitUrlAllowed;
-inline constexpr uint32_t bitEmail = bitAlpha | bitDigit | bitEmailAllowed;
-inline constexpr uint32_t bitHtmlParam = bitWhiteSpace | bitEquals | bitGreater;
-inline constexpr uint32_t bitHtml = bitWhiteSpace | bitGreater;
+OSTREL_CONSTANT uint32_t bitAlpha = bitLower | bitUpper;
+OSTREL_CONSTANT uint32_t bitAccent = bitLowerAccent | bitUpperAccent;
+OSTREL_CONSTANT uint32_t bitLetter = bitAlpha | bitAccent;
+OSTREL_CONSTANT uint32_t bitUpperA = bitUpper | bitUpperAccent;
+OSTREL_CONSTANT uint32_t bitLowerA = bitLower | bitLowerAccent;
+OSTREL_CONSTANT uint32_t bitDomain = bitAlpha | bitDigit | bitDot | bitDash;
+OSTREL_CONSTANT uint32_t bitHost = bitDomain;
+OSTREL_CONSTANT uint32_t bitNumeric = bitDigit | bitSign | bitDot | bitComma;
+OSTREL_CONSTANT uint32_t bitNumSep = bitDot | bitComma;
+OSTREL_CONSTANT uint32_t bitIpNumber = bitDigit | bitDot | bitColon;
+OSTREL_CONSTANT uint32_t bitTime = bitDigit | bitColon;
+OSTREL_CONSTANT uint32_t bitWhite = bitWhiteSpace | bitWhiteChar;
+OSTREL_CONSTANT uint32_t bitWordSep = bitWhite | bitWordBreak;
+OSTREL_CONSTANT uint32_t bitAntiBayesSep = bitAlpha | bitDot | bitComma | bitWhiteChar;
+OSTREL_CONSTANT uint32_t bitAntiBayes = bitAlpha | bitEquals;
+OSTREL_CONSTANT uint32_t bitUrlBreak = bitWhiteSpace | bitUrlExcluded;
+OSTREL_CONSTANT uint32_t bitUrl = bitAlpha | bitDigit | bitUrlAllowed;
+OSTREL_CONSTANT uint32_t bitEmail = bitAlpha | bitDigit | bitEmailAllowed;
+OSTREL_CONSTANT uint32_t bitHtmlParam = bitWhiteSpace | bitEquals | bitGreater;
+OSTREL_CONSTANT uint32_t bitHtml = bitWhiteSpace | bitGreater;
 
-inline constexpr uint32_t extBitWhiteSpace = 0x1;
-inline constexpr uint32_t extBitLower = 0x2;
-inline constexpr uint32_t extBitUpper = 0x4;
-inline constexpr uint32_t extBitDigit = 0x8;
-inline constexpr uint32_t extBitPlus = 0x10;
-inline constexpr uint32_t extBitDot = 0x20;
-inline constexpr uint32_t extBitColon = 0x40;
-inline constexpr uint32_t extBitComma = 0x80;
-inline constexpr uint32_t extBitDash = 0x100;
-inline constexpr uint32_t extBitLess = 0x200;
-inline constexpr uint32_t extBitEquals = 0x400;
-inline constexpr uint32_t extBitGreater = 0x800;
-inline constexpr uint32_t extBitQuote = 0x1000;
-inline constexpr uint32_t extBitDoubleQuote = 0x2000;
-inline constexpr uint32_t extBitUndescore = 0x4000;
-inline constexpr uint32_t extBitArobas = 0x8000;
-inline constexpr uint32_t extBitAnd = 0x10000;
-inline constexpr uint32_t extBitDiese = 0x20000;
-inline constexpr uint32_t extBitSlash = 0x40000;
-inline constexpr uint32_t extBitAntislash = 0x80000;
-inline constexpr uint32_t extBitLeft = 0x100000;
-inline constexpr uint32_t extBitRight = 0x200000;
-inline constexpr uint32_t extBitPipe = 0x400000;
-inline constexpr uint32_t extBitBackQuote = 0x800000;
-inline constexpr uint32_t extBitSpace = 0x1000000;
-inline constexpr uint32_t extBitBase64 = 0x2000000;
-inline constexpr uint32_t extBitQuery = 0x4000000;
-inline constexpr uint32_t extBitExclamation = 0x8000000;
-inline constexpr uint32_t extBitAlpha = extBitLower | extBitUpper;
-inline constexpr uint32_t extBitEntity = extBitAlpha | extBitDiese;
+OSTREL_CONSTANT uint32_t extBitWhiteSpace = 0x1;
+OSTREL_CONSTANT uint32_t extBitLower = 0x2;
+OSTREL_CONSTANT uint32_t extBitUpper = 0x4;
+OSTREL_CONSTANT uint32_t extBitDigit = 0x8;
+OSTREL_CONSTANT uint32_t extBitPlus = 0x10;
+OSTREL_CONSTANT uint32_t extBitDot = 0x20;
+OSTREL_CONSTANT uint32_t extBitColon = 0x40;
+OSTREL_CONSTANT uint32_t extBitComma = 0x80;
+OSTREL_CONSTANT uint32_t extBitDash = 0x100;
+OSTREL_CONSTANT uint32_t extBitLess = 0x200;
+OSTREL_CONSTANT uint32_t extBitEquals = 0x400;
+OSTREL_CONSTANT uint32_t extBitGreater = 0x800;
+OSTREL_CONSTANT uint32_t extBitQuote = 0x1000;
+OSTREL_CONSTANT uint32_t extBitDoubleQuote = 0x2000;
+OSTREL_CONSTANT uint32_t extBitUndescore = 0x4000;
+OSTREL_CONSTANT uint32_t extBitArobas = 0x8000;
+OSTREL_CONSTANT uint32_t extBitAnd = 0x10000;
+OSTREL_CONSTANT uint32_t extBitDiese = 0x20000;
+OSTREL_CONSTANT uint32_t extBitSlash = 0x40000;
+OSTREL_CONSTANT uint32_t extBitAntislash = 0x80000;
+OSTREL_CONSTANT uint32_t extBitLeft = 0x100000;
+OSTREL_CONSTANT uint32_t extBitRight = 0x200000;
+OSTREL_CONSTANT uint32_t extBitPipe = 0x400000;
+OSTREL_CONSTANT uint32_t extBitBackQuote = 0x800000;
+OSTREL_CONSTANT uint32_t extBitSpace = 0x1000000;
+OSTREL_CONSTANT uint32_t extBitBase64 = 0x2000000;
+OSTREL_CONSTANT uint32_t extBitQuery = 0x4000000;
+OSTREL_CONSTANT uint32_t extBitExclamation = 0x8000000;
+OSTREL_CONSTANT uint32_t extBitAlpha = extBitLower | extBitUpper;
+OSTREL_CONSTANT uint32_t extBitEntity = extBitAlpha | extBitDiese;
 
-inline constexpr uint32_t PhoneBitDigit = 0x1;
-inline constexpr uint32_t PhoneBitUseless = 0x2;
-inline constexpr uint32_t PhoneBitNearDigit = 0x4;
-inline constexpr uint32_t PhoneBitBefore = 0x8;
+OSTREL_CONSTANT uint32_t PhoneBitDigit = 0x1;
+OSTREL_CONSTANT uint32_t PhoneBitUseless = 0x2;
+OSTREL_CONSTANT uint32_t PhoneBitNearDigit = 0x4;
+OSTREL_CONSTANT uint32_t PhoneBitBefore = 0x8;
 
 // Marker bytes: characters that Windows-1252 cannot hold, by script. They use its five undefined positions.
-inline constexpr uint8_t CHUNK_CYRILLIC = 0x81;
-inline constexpr uint8_t CHUNK_GREEK = 0x8D;
-inline constexpr uint8_t CHUNK_ASIAN = 0x90;
-inline constexpr uint8_t CHUNK_ARABIC = 0x9D;
-inline constexpr uint8_t CHUNK = 0x8F;
-inline constexpr uint8_t CHUNK_CHAR = '?';  // replaces a marker once it has been counted
+OSTREL_CONSTANT uint8_t CHUNK_CYRILLIC = 0x81;
+OSTREL_CONSTANT uint8_t CHUNK_GREEK = 0x8D;
+OSTREL_CONSTANT uint8_t CHUNK_ASIAN = 0x90;
+OSTREL_CONSTANT uint8_t CHUNK_ARABIC = 0x9D;
+OSTREL_CONSTANT uint8_t CHUNK = 0x8F;
+OSTREL_CONSTANT uint8_t CHUNK_CHAR = '?';  // replaces a marker once it has been counted
 
 namespace chartab {
 
@@ -157,7 +159,7 @@ constexpr CharTable<uint8_t> identity() {
 
 }  // namespace chartab
 
-inline constexpr CharTable<uint32_t> BitChars = chartab::classes<uint32_t>({
+OSTREL_CONSTANT CharTable<uint32_t> BitChars = chartab::classes<uint32_t>({
     {bitWhiteSpace, {{0x01, 0x20}, 0xA0}},
     {bitLower, {{'a', 'z'}}},
     {bitUpper, {{'A', 'Z'}}},
@@ -218,7 +220,7 @@ inline constexpr CharTable<uint32_t> BitChars = chartab::classes<uint32_t>({
     {bitPipe, {'|'}},
 });
 
-inline constexpr CharTable<uint32_t> ExtBitChars = chartab::classes<uint32_t>({
+OSTREL_CONSTANT CharTable<uint32_t> ExtBitChars = chartab::classes<uint32_t>({
     {extBitWhiteSpace, {0x09, 0x0A, 0x0D, 0x20, 0xA0}},
     {extBitLower, {{'a', 'z'}}},
     {extBitUpper, {{'A', 'Z'}}},
@@ -249,7 +251,7 @@ inline constexpr CharTable<uint32_t> ExtBitChars = chartab::classes<uint32_t>({
     {extBitExclamation, {'!'}},
 });
 
-inline constexpr CharTable<uint32_t> PhoneBitChars = chartab::classes<uint32_t>({
+OSTREL_CONSTANT CharTable<uint32_t> PhoneBitChars = chartab::classes<uint32_t>({
     {PhoneBitDigit, {{'0', '9'}}},
     {PhoneBitUseless,
      {{0x20, 0x22}, {0x26, 0x2F}, {0x3A, 0x3F}, {0x5B, 0x60}, {0x7B, 0x7E}, 0xA1, 0xAB, 0xBB, 0xBF}},
@@ -258,7 +260,7 @@ inline constexpr CharTable<uint32_t> PhoneBitChars = chartab::classes<uint32_t>(
 });
 
 // The character zone of each byte; TCharset counts converted text by zone.
-inline constexpr CharTable<uint32_t> Cp1252Zones = chartab::classes<uint32_t>({
+OSTREL_CONSTANT CharTable<uint32_t> Cp1252Zones = chartab::classes<uint32_t>({
     {1, {{'A', 'Z'}, {'a', 'z'}, 0x8C, 0x9C, {0xC0, 0xFF}}},
     {2,
      {{0x20, 0x2F},
@@ -373,38 +375,46 @@ constexpr CharTable<uint8_t> hexDigits(uint8_t other) {
   return table;
 }
 
-inline constexpr char Base64Alphabet[] = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
-
-constexpr CharTable<uint8_t> base64Values() {
+constexpr CharTable<uint8_t> base64Values(const char* alphabet) {
   CharTable<uint8_t> table{};
   table.fill(0xFF);
-  for (int i = 0; i < 64; ++i) table[static_cast<uint8_t>(Base64Alphabet[i])] = static_cast<uint8_t>(i);
+  for (int i = 0; i < 64; ++i) table[static_cast<uint8_t>(alphabet[i])] = static_cast<uint8_t>(i);
   table['-'] = 62;
   table['_'] = 63;
   return table;
 }
 
-// For each letter a-z (bit 0 is a) the bytes that look like it, turned round: the letters each byte may
-// stand for.
-inline constexpr CharTable<uint32_t> LookAlike = classes<uint32_t>({
-    {1u << 0, {'4', '@', {0xC0, 0xC5}, 0xE1, 0xE3, 0xE5, 0xE6}},
-    {1u << 1, {'6'}},
-    {1u << 2, {0xC7}},
-    {1u << 3, {0xD0}},
-    {1u << 4, {'3', 0xC7, 0xC8, 0xCA, 0xCB}},
-    {1u << 6, {'6', '9', 'g'}},
-    {1u << 8, {'!', '1', 'j', 'l', 't', '|', {0xCC, 0xCF}, 0xEC, 0xED}},
-    {1u << 11, {'!', '1', 'I', '|'}},
-    {1u << 13, {0xD1, 0xF1}},
-    {1u << 14, {'0', 'q', {0xD2, 0xD6}, 0xD8, 0xF2, 0xF3, 0xF5, 0xF8}},
-    {1u << 18, {'$', '5', 0x8A, 0x9A}},
-    {1u << 19, {'1'}},
-    {1u << 20, {{0xD9, 0xDC}, 0xFA}},
-    {1u << 24, {0x9F, 0xFF}},
-    {1u << 25, {0x8E, 0x9E}},
-});
+// For each letter from a the set of bytes that look like it: byte b is bit b % 8 of the set's byte b / 8.
+using LookAlikes = std::array<std::array<uint8_t, 32>, 26>;
+
+constexpr LookAlikes lookAlikes() {
+  const struct {
+    char letter;
+    Ranges bytes;
+  } rows[] = {{'a', {'4', '@', {0xC0, 0xC5}, 0xE1, 0xE3, 0xE5, 0xE6}},
+              {'b', {'6'}},
+              {'c', {0xC7}},
+              {'d', {0xD0}},
+              {'e', {'3', 0xC7, 0xC8, 0xCA, 0xCB}},
+              {'g', {'6', '9', 'g'}},
+              {'i', {'!', '1', 'j', 'l', 't', '|', {0xCC, 0xCF}, 0xEC, 0xED}},
+              {'l', {'!', '1', 'I', '|'}},
+              {'n', {0xD1, 0xF1}},
+              {'o', {'0', 'q', {0xD2, 0xD6}, 0xD8, 0xF2, 0xF3, 0xF5, 0xF8}},
+              {'s', {'$', '5', 0x8A, 0x9A}},
+              {'t', {'1'}},
+              {'u', {{0xD9, 0xDC}, 0xFA}},
+              {'y', {0x9F, 0xFF}},
+              {'z', {0x8E, 0x9E}}};
+  LookAlikes sets{};
+  for (const auto& row : rows)
+    for (const Range& r : row.bytes)
+      for (int b = r.first; b <= r.last; ++b)
+        sets[row.letter - 'a'][b / 8] = static_cast<uint8_t>(sets[row.letter - 'a'][b / 8] | 1 << b % 8);
+  return sets;
+}
 
 }  // namespace chartab
 
 // Key of a word in the keyword dictionary: words that differ only in case, accents or digits share it.
-inline constexpr CharTable<uint8_t> KeyTable = chartab::folds(chartab::UpperConv, {{{{'0', '9'}}, '#'}});
+OSTREL_CONSTANT CharTable<uint8_t> KeyTable = chartab::folds(chartab::UpperConv, {{{{'0', '9'}}, '#'}});

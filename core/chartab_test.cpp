@@ -108,12 +108,12 @@ TEST(Folds, NoRowChanges) {
 }
 
 TEST(NearTable, LooksUpFoldedLetters) {
-  EXPECT_TRUE(TBLOCK::NearTable('a', '@'));
-  EXPECT_TRUE(TBLOCK::NearTable('A', 0xE1));
-  EXPECT_FALSE(TBLOCK::NearTable('a', 0xE0));
-  EXPECT_TRUE(TBLOCK::NearTable('e', 0xC7));
-  EXPECT_FALSE(TBLOCK::NearTable('f', 'f'));
-  for (const uint8_t noLetter : {'|', '0', '\xD8', '\xFE'}) EXPECT_FALSE(TBLOCK::NearTable(noLetter, '1'));
+  EXPECT_TRUE(TBLOCK::IsNear('a', '@'));
+  EXPECT_TRUE(TBLOCK::IsNear('A', 0xE1));
+  EXPECT_FALSE(TBLOCK::IsNear('a', 0xE0));
+  EXPECT_TRUE(TBLOCK::IsNear('e', 0xC7));
+  EXPECT_FALSE(TBLOCK::IsNear('f', 'f'));
+  for (const uint8_t noLetter : {'|', '0', '\xD8', '\xFE'}) EXPECT_FALSE(TBLOCK::IsNear(noLetter, '1'));
   EXPECT_EQ(countWith(TBLOCK::CharStateTable, TBLOCK::csCheatAccent), 32);
 }
 

@@ -180,6 +180,7 @@ bool TBLOCK::CheckBlockBase64(TBLOCK& b, bool trim) {
 }
 
 void TBLOCK::BlockUnbase64(TBLOCK src, TBLOCK& out, bool raw) {
+  if (src.empty()) src = {};
   TBLOCK text = src;
   if (!raw && src.find('\n') >= 0) CheckBlockBase64(text, true);
   const TBLOCK head = text.empty() ? src : src.first(static_cast<uint32_t>(text.ptr - src.ptr));

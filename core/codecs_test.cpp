@@ -63,6 +63,10 @@ TEST(Base64, KeepsToTheRoom) {
     EXPECT_LE(out.len, room);
     EXPECT_EQ(buffer.substr(room), std::string(40 - room, '.'));
   }
+  TBLOCK out = toBlock(src);
+  TBLOCK::BlockUnbase64({5, nullptr}, out, false);
+  EXPECT_EQ(out.len, 0u);
+
   uint8_t bytes[5] = {0, 0, 0, 0, '.'};
   EXPECT_TRUE(TBLOCK::BlockUnbase64Bytes(toBlock("QUJDREVG"), bytes, 4));
   EXPECT_EQ(std::string(bytes, bytes + 5), "ABCD.");

@@ -51,10 +51,10 @@ class HASHTAB {
 
   void grow();
   // Never shrinks. False, the table as it was, when memory doesn't suffice.
-  virtual bool setCapacity(int32_t n);
-  virtual void clearKey(HASHKEY* slot);
+  bool setCapacity(int32_t n);
+  void clearKey(HASHKEY* slot);
   virtual void clear();
-  virtual void deleteEntry(int32_t idx);
+  void deleteEntry(int32_t idx);
   void compress() { setCapacity(count_); }
   uint32_t space() const;  // as it is reported to hosts
 

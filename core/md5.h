@@ -33,7 +33,7 @@ class MD5 {
     for (uint32_t at = 0; at < end; at += 64) transform(state, tail.data() + at);
     return bytes(state);
   }
-  static Digest digest(TBLOCK b) { return digest(b.ptr, b.len); }
+  static Digest digest(TBLOCK b) { return digest(b.ptr, b.empty() ? 0 : b.len); }
 
  private:
   using State = std::array<uint32_t, 4>;

@@ -13,15 +13,15 @@ OLIST::~OLIST() {
 }
 
 int32_t OLIST::insert(const void* p, bool atEnd) {
-  return atEnd ? link(p, tail_, count_) : link(p, nullptr, 0);
+  link(p, atEnd ? tail_ : nullptr);
+  ++count_;
+  return atEnd ? count_ - 1 : 0;
 }
 
-int32_t OLIST::link(const void* p, OLISTCELL* before, int32_t index) {
+void OLIST::link(const void* p, OLISTCELL* before) {
   OLISTCELL*& slot = before ? before->next : head_;
   slot = new OLISTCELL{p, slot};
   if (tail_ == before) tail_ = slot;
-  ++count_;
-  return index;
 }
 
 void OLIST::unlink(OLISTCELL* before) {
@@ -62,14 +62,16 @@ int32_t OLIST::purge(OLISTGURU* guru) {
 }
 
 int32_t ORDLIST::insert(const void* p, ORDLISTGURU* guru) {
-  if (!guru) return link(p, nullptr, 0);
+  ++count_;  // the guru sees the new count
   OLISTCELL* before = nullptr;
   int32_t index = 0;
-  for (OLISTCELL* cell = head_; cell && !guru->yes2InsertBefore(this, p, cell->data); cell = cell->next) {
+  for (OLISTCELL* cell = head_; guru && cell && !guru->yes2InsertBefore(this, p, cell->data);
+       cell = cell->next) {
     before = cell;
     ++index;
   }
-  return link(p, before, index);
+  link(p, before);
+  return index;
 }
 
 void* OITER::next() {

@@ -39,9 +39,9 @@ class OLIST {
     const void* data;
     OLISTCELL* next;
   };
-  // Both work behind the cell `before` (null: at the head).
-  int32_t link(const void* p, OLISTCELL* before, int32_t index);  // returns index
-  void unlink(OLISTCELL* before);                                 // leaves count_ to the caller
+  // Both work behind the cell `before` (null: at the head) and leave count_ to the caller.
+  void link(const void* p, OLISTCELL* before);
+  void unlink(OLISTCELL* before);
 
   OLISTCELL* head_ = nullptr;
   OLISTCELL* tail_ = nullptr;

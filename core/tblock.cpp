@@ -126,7 +126,7 @@ bool TBLOCK::BlockTrimChars(TBLOCK& b, const char* set) {
   return BlockRightTrimChars(b, set) || left;
 }
 
-bool TBLOCK::BlockUnquote(TBLOCK& b, bool) {
+bool TBLOCK::BlockUnquote(TBLOCK& b) {
   if (b.empty()) return false;
   bool removed = false;
   for (b = b.trimmed(); isQuoted(b); b = b.unquoted().trimmed()) removed = true;

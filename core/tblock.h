@@ -86,26 +86,28 @@ struct TBLOCK {
   }
 
   // Character tables.
-  static constexpr CharTable<uint8_t> NoConvTable = chartab::identity();
-  static constexpr CharTable<uint8_t> UpperToLower = chartab::UpperToLower;
-  static constexpr CharTable<uint8_t> LowerConvTable =
-      chartab::LowerConv;  // the usual case- and accent-blind fold
-  static constexpr CharTable<uint8_t> UpperConvTable = chartab::UpperConv;
-  static constexpr CharTable<uint8_t> AsciiConvTable = chartab::AsciiConv;
-  static constexpr CharTable<uint8_t> AsciiLowerTable = chartab::asciiLower();
-  static constexpr CharTable<uint8_t> AlphaConvTable = chartab::folds(
+  static OSTREL_CONSTANT CharTable<uint8_t> NoConvTable = chartab::identity();
+  static OSTREL_CONSTANT CharTable<uint8_t> UpperToLower = chartab::UpperToLower;
+  // The usual fold, blind to case and accents.
+  static OSTREL_CONSTANT CharTable<uint8_t> LowerConvTable = chartab::LowerConv;
+  static OSTREL_CONSTANT CharTable<uint8_t> UpperConvTable = chartab::UpperConv;
+  static OSTREL_CONSTANT CharTable<uint8_t> AsciiConvTable = chartab::AsciiConv;
+  static OSTREL_CONSTANT CharTable<uint8_t> AsciiLowerTable = chartab::asciiLower();
+  static OSTREL_CONSTANT CharTable<uint8_t> AlphaConvTable = chartab::folds(
       chartab::identity(), {{{{0x00, 0x08}, 0x0B, 0x0C, {0x0E, 0x1F}}, ' '}});  // control bytes to blanks
-  static constexpr CharTable<uint8_t> AsciiDigits = chartab::hexDigits(0xFF);
-  static constexpr CharTable<uint8_t> Hexatable = chartab::hexDigits(0);
-  static constexpr CharTable<uint8_t> Base64DecodeTable = chartab::base64Values();
-  static constexpr const char* szBase64CodeTable = chartab::Base64Alphabet;
-  static constexpr uint16_t csCheatAccent = 1;
-  static constexpr CharTable<uint16_t> CharStateTable = chartab::classes<uint16_t>(
+  static OSTREL_CONSTANT CharTable<uint8_t> AsciiDigits = chartab::hexDigits(0xFF);
+  static OSTREL_CONSTANT CharTable<uint8_t> Hexatable = chartab::hexDigits(0);
+  static OSTREL_CONSTANT char szBase64CodeTable[] =
+      "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
+  static OSTREL_CONSTANT CharTable<uint8_t> Base64DecodeTable = chartab::base64Values(szBase64CodeTable);
+  static OSTREL_CONSTANT uint16_t csCheatAccent = 1;
+  static OSTREL_CONSTANT CharTable<uint16_t> CharStateTable = chartab::classes<uint16_t>(
       {{csCheatAccent, {0x8A, 0x8E, 0x9A, 0x9E, 0x9F, {0xC1, 0xC6}, {0xCB, 0xDF}}}});
+  static OSTREL_CONSTANT chartab::LookAlikes NearTable = chartab::lookAlikes();
   // Whether `byte` may stand for `letter` (folded first) in a disguised word.
-  static constexpr bool NearTable(uint8_t letter, uint8_t byte) {
+  static constexpr bool IsNear(uint8_t letter, uint8_t byte) {
     const uint8_t folded = chartab::LowerConv[letter];
-    return folded >= 'a' && folded <= 'z' && chartab::LookAlike[byte] >> (folded - 'a') & 1;
+    return folded >= 'a' && folded <= 'z' && NearTable[folded - 'a'][byte / 8] >> byte % 8 & 1;
   }
 
   // --- Lines, separators and parameters (tblock.cpp) ---
@@ -126,9 +128,8 @@ struct TBLOCK {
   static bool BlockLeftTrimChars(TBLOCK& b, const char* set);
   static bool BlockRightTrimChars(TBLOCK& b, const char* set);
   static bool BlockTrimChars(TBLOCK& b, const char* set);
-  // Trims b and removes all enclosing pairs of quotes; true when there was one. The text inside ends up
-  // trimmed whatever trimInside says.
-  static bool BlockUnquote(TBLOCK& b, bool trimInside = true);
+  // Removes all enclosing pairs of quotes and the white space around each; true when there was a pair.
+  static bool BlockUnquote(TBLOCK& b);
   // Collapses blanks, tabs and line ends to single blanks; writes b's bytes.
   static TBLOCK BlockClearSpace(TBLOCK b, bool lineEndsAsSpace);
   // The decimal number at the start of b (wraps at 32 bits), or def.

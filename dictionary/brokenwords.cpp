@@ -74,7 +74,7 @@ uint32_t WordBrokenSearch(const TBLOCK origin, TBLOCK keyword, bool plural, TGUI
 
     const uint8_t k = keyword.front();
     if (BitChars[text.front()] & bitDigit && state.digits < state.letters &&
-        !TBLOCK::NearTable(k, text.front())) {
+        !TBLOCK::IsNear(k, text.front())) {
       ++state.digits;
       state.broken = true;
       text.advance(1);
@@ -84,7 +84,7 @@ uint32_t WordBrokenSearch(const TBLOCK origin, TBLOCK keyword, bool plural, TGUI
     if (lower[t] == lower[k]) {
       ++state.letters;
       keyword.advance(1);
-    } else if (state.substitutions < state.letters && TBLOCK::NearTable(k, t)) {
+    } else if (state.substitutions < state.letters && TBLOCK::IsNear(k, t)) {
       keyword.advance(1);
     } else if (text.len > 1 && length() > 2 && isBreak(text.ptr[-1]) && BitChars[origin.front()] & bitUpper &&
                t == text.ptr[-2]) {

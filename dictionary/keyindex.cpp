@@ -13,9 +13,11 @@ constexpr uint32_t letterBit(uint8_t c) {
 
 constexpr auto kStandsFor = [] {
   CharTable<uint32_t> letters{};
-  for (int c = 0; c < 256; ++c)
-    letters[c] =
-        chartab::LookAlike[c] | letterBit(TBLOCK::LowerConvTable[c]) | letterBit(TBLOCK::UpperToLower[c]);
+  for (int c = 0; c < 256; ++c) {
+    letters[c] = letterBit(TBLOCK::LowerConvTable[c]) | letterBit(TBLOCK::UpperToLower[c]);
+    for (int i = 0; i < 26; ++i)
+      if (TBLOCK::IsNear(static_cast<uint8_t>('a' + i), static_cast<uint8_t>(c))) letters[c] |= 1u << i;
+  }
   return letters;
 }();
 

@@ -129,7 +129,7 @@ bool Comparison::tolerate(uint8_t t, uint8_t k) {
     result_ |= moBroken;
     return skip(1, 0);
   }
-  if (options_ & moNear && TBLOCK::NearTable(k, t)) {
+  if (options_ & moNear && TBLOCK::IsNear(k, t)) {
     use(moNear, t == '|' ? 0 : moMissing | moPermut);
     return skip(1, 1);
   }
@@ -147,7 +147,7 @@ bool Comparison::tolerate(uint8_t t, uint8_t k) {
     return skip(1, 0);
   }
   if (small && given_ & moUseless && !(result_ & moUseless) && longer && is(previous_, bitUpper) &&
-      (text_[1] == TBLOCK::UpperConvTable[k] || TBLOCK::NearTable(k, text_[1]))) {
+      (text_[1] == TBLOCK::UpperConvTable[k] || TBLOCK::IsNear(k, text_[1]))) {
     use(moUseless, moUseless | moPermut | moMissing);
     return skip(1, 0);
   }

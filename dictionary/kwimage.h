@@ -26,27 +26,27 @@ inline constexpr uint16_t kwHashed = 1;  // section flags
 inline constexpr uint16_t kwPatch = 2;
 
 // Hosts find these constants in the library by name.
-[[gnu::used]] OSTREL_EXPORT inline constexpr uint32_t KWLINEFLAGMULTI = 0x0001;
-[[gnu::used]] OSTREL_EXPORT inline constexpr uint32_t KWLINEFLAGSTRING = 0x0002;
-[[gnu::used]] OSTREL_EXPORT inline constexpr uint32_t KWLINEFLAGBEGIN = 0x0004;
-[[gnu::used]] OSTREL_EXPORT inline constexpr uint32_t KWLINEFLAGTIP = 0x0008;
-[[gnu::used]] OSTREL_EXPORT inline constexpr uint32_t KWLINEFLAGHTMLBEGIN = 0x0010;
-[[gnu::used]] OSTREL_EXPORT inline constexpr uint32_t KWLINEFLAGHTMLEND = 0x0020;
-[[gnu::used]] OSTREL_EXPORT inline constexpr uint32_t KWLINEFLAGMATCH = 0xFFF0;
+OSTREL_CONSTANT uint32_t KWLINEFLAGMULTI = 0x0001;
+OSTREL_CONSTANT uint32_t KWLINEFLAGSTRING = 0x0002;
+OSTREL_CONSTANT uint32_t KWLINEFLAGBEGIN = 0x0004;
+OSTREL_CONSTANT uint32_t KWLINEFLAGTIP = 0x0008;
+OSTREL_CONSTANT uint32_t KWLINEFLAGHTMLBEGIN = 0x0010;
+OSTREL_CONSTANT uint32_t KWLINEFLAGHTMLEND = 0x0020;
+OSTREL_CONSTANT uint32_t KWLINEFLAGMATCH = 0xFFF0;
 
 // Tolerances of a keyword line, and (with moFound) the result of a word comparison.
-[[gnu::used]] OSTREL_EXPORT inline constexpr uint32_t moFound = 0x1;
-[[gnu::used]] OSTREL_EXPORT inline constexpr uint32_t moNear = 0x10;
-[[gnu::used]] OSTREL_EXPORT inline constexpr uint32_t moPermut = 0x20;
-[[gnu::used]] OSTREL_EXPORT inline constexpr uint32_t moUseless = 0x40;
-[[gnu::used]] OSTREL_EXPORT inline constexpr uint32_t moMissing = 0x80;
-[[gnu::used]] OSTREL_EXPORT inline constexpr uint32_t moBroken = 0x100;
-[[gnu::used]] OSTREL_EXPORT inline constexpr uint32_t moDouble = 0x200;
-[[gnu::used]] OSTREL_EXPORT inline constexpr uint32_t moFinalUseless = 0x400;
-[[gnu::used]] OSTREL_EXPORT inline constexpr uint32_t moPlural = 0x800;
-[[gnu::used]] OSTREL_EXPORT inline constexpr uint32_t moCheatAccent = 0x1000;
-[[gnu::used]] OSTREL_EXPORT inline constexpr uint32_t moSplit = 0x8000;
-[[gnu::used]] OSTREL_EXPORT inline constexpr uint32_t moTips = 0x17F0;
+OSTREL_CONSTANT uint32_t moFound = 0x1;
+OSTREL_CONSTANT uint32_t moNear = 0x10;
+OSTREL_CONSTANT uint32_t moPermut = 0x20;
+OSTREL_CONSTANT uint32_t moUseless = 0x40;
+OSTREL_CONSTANT uint32_t moMissing = 0x80;
+OSTREL_CONSTANT uint32_t moBroken = 0x100;
+OSTREL_CONSTANT uint32_t moDouble = 0x200;
+OSTREL_CONSTANT uint32_t moFinalUseless = 0x400;
+OSTREL_CONSTANT uint32_t moPlural = 0x800;
+OSTREL_CONSTANT uint32_t moCheatAccent = 0x1000;
+OSTREL_CONSTANT uint32_t moSplit = 0x8000;
+OSTREL_CONSTANT uint32_t moTips = 0x17F0;
 
 struct TQKSECTION {
   uint32_t firstLine;  // index of the first line; sorted digests: pool offset of the digest array

@@ -8,7 +8,7 @@
 
 #include "ostrel_export.h"
 
-[[gnu::used]] OSTREL_EXPORT inline constexpr char _REGEXFIELDNAMES[] =
+OSTREL_CONSTANT char _REGEXFIELDNAMES[] =
     "Hdr,From,FromDom,Domain,Ip,Phone,Emails,Id,Bound,Cid,Subject,Html,Table,Class,Name,Generator,"
     "AdnFrom,Charset,Content,FirstLine,LastLine,@Hdr,Lang,Mailer,ContentType,MimeType,Multipart,Tags,"
     "Host,HttpHost,List,SpamState,SpamCause,Locu,Filename,Received,AdnRec,Rcvd,AdnRcvd,Labo,AdnLabo,"

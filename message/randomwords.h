@@ -4,8 +4,8 @@
 #include "core/tblock.h"
 #include "ostrel_export.h"
 
-[[gnu::used]] OSTREL_EXPORT inline constexpr int NonLatinWordMinLen = 5;
-[[gnu::used]] OSTREL_EXPORT inline constexpr int NonLatinWordMaxLen = 20;
+OSTREL_CONSTANT int NonLatinWordMinLen = 5;
+OSTREL_CONSTANT int NonLatinWordMaxLen = 20;
 
 // Shaped like a word of a non-Latin script in an 8-bit charset.
 OSTREL_EXPORT bool IsRussianWord(TBLOCK w);

@@ -7,6 +7,7 @@
 #include <memory>
 
 #include "core/tblock.h"
+#include "ostrel_export.h"
 #include "regex/zb_regex.h"
 
 class REGEXPOOL {
@@ -23,7 +24,7 @@ class REGEXPOOL {
   uint32_t space() const;  // bytes, for reports
 
   // The built-in patterns; pass them by these names.
-#define HARD_CODED_REGEX(name, pattern) static constexpr const char* name = pattern;
+#define HARD_CODED_REGEX(name, pattern) static OSTREL_CONSTANT char name[] = pattern;
 #include "regex/hardcoded_regexes.inc"
 #undef HARD_CODED_REGEX
 

@@ -1,0 +1,10 @@
+// Puts the exported constants of all headers into the library, where hosts find them by name.
+#define OSTREL_EMIT_CONSTANTS
+
+#include "content/htmlcontext.h"
+#include "core/chartab.h"
+#include "core/tblock.h"
+#include "dictionary/kwimage.h"
+#include "dictionary/regexfields.h"
+#include "message/randomwords.h"
+#include "regex/regexpool.h"
