@@ -79,7 +79,8 @@ STR rarEntries(TBLOCK content) {
   STR entries;
   Archive rar(content);
   rar.skip(7);
-  while (rar.left() >= 8) {
+  // Names that take more room than the archive are those of blocks made to overlap.
+  while (rar.left() >= 8 && entries.size() <= content.len) {
     const uint8_t* const block = rar.here();
     if (block[2] < firstType || block[2] > lastType) break;
     if (const TBLOCK length = rar.text(26, 2); block[2] == fileType && !length.empty() && !length[1]) {

@@ -119,7 +119,8 @@ class BLOCKPART : public PartFields {
   // The body with its transfer encoding and charset undone; lasts until clear(). A second call costs nothing.
   TBLOCK decodeContent();
 
-  // List the members of an archive (of the kind its name says) in archiveListing and memberExtensions.
+  // Each lists the members of one kind of archive in archiveListing and memberExtensions; a part that holds
+  // anything else stays as it is.
   void parseZipPart();
   bool parseRarPart();
   void parseTarPart();

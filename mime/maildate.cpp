@@ -57,6 +57,18 @@ int currentYear() {
   return local.tm_year + 1900;
 }
 
+// Seconds since 1970 of a UTC date; days past the month's end go on into the next. False, out -1, when they
+// don't fit.
+bool utcTime(int year, int month, int day, int hour, int minute, int second, mailtime_t& out) {
+  using namespace std::chrono;
+  const sys_days monthStart{std::chrono::year(year) / month / 1};
+  const int64_t days = monthStart.time_since_epoch().count() + day - 1;
+  const int64_t time = ((days * 24 + hour) * 60 + minute) * 60 + second;
+  using Limits = std::numeric_limits<mailtime_t>;
+  out = time >= Limits::min() && time <= Limits::max() ? static_cast<mailtime_t>(time) : -1;
+  return out != -1;
+}
+
 // 0 when the number is no year.
 int32_t yearOf(int32_t n) {
   if (n > 1969) return n;
@@ -123,6 +135,7 @@ class DateReader {
     }
   }
 
+  // False when the date is there already.
   bool takeNumber(int32_t n) {
     if (!day_ && n >= 1 && n <= 31)
       day_ = n;
@@ -131,7 +144,7 @@ class DateReader {
     else if (!year_)
       year_ = yearOf(n);
     else
-      return false;
+      return !hasDate();
     return true;
   }
 
@@ -298,14 +311,4 @@ char* tt2YYYYMM(const mailtime_t* time, char* buffer) {
   localtime_r(&t, &local);
   std::strftime(buffer, 7, "%Y%m", &local);
   return buffer;
-}
-
-bool utcTime(int year, int month, int day, int hour, int minute, int second, mailtime_t& out) {
-  using namespace std::chrono;
-  const sys_days monthStart{std::chrono::year(year) / month / 1};
-  const int64_t days = monthStart.time_since_epoch().count() + day - 1;
-  const int64_t time = ((days * 24 + hour) * 60 + minute) * 60 + second;
-  using Limits = std::numeric_limits<mailtime_t>;
-  out = time >= Limits::min() && time <= Limits::max() ? static_cast<mailtime_t>(time) : -1;
-  return out != -1;
 }

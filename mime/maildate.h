@@ -28,6 +28,3 @@ bool DecodeDateBlock(const char* pattern, TBLOCK text, mailtime_t& out);
 bool ReadDateNumber(TBLOCK& pattern, TBLOCK& text, uint32_t n, int32_t& value);
 // Local year and month as "YYYYMM"; buffer of 7 bytes.
 char* tt2YYYYMM(const mailtime_t* time, char* buffer);
-// Seconds since 1970 of a UTC date; days past the month's end go on into the next. False, out -1, when they
-// don't fit.
-bool utcTime(int year, int month, int day, int hour, int minute, int second, mailtime_t& out);

@@ -36,6 +36,7 @@ TEST(MailDate, ReadsTheDatesOfHeaders) {
       {"1 Jan 2024 9:30 pm", k2024 + 21 * kHour + 1800, k2024 + 21 * kHour + 1800},
       {"pm 1 Jan 1999", 915'148'800, 915'148'800},
       {"1 Jan 99", 915'148'800, 915'148'800},
+      {"1999 99 1 Jan", 915'148'800, 915'148'800},
       {"29 Feb 2023", 1'677'628'800, 1'677'628'800},
       // Placed, but something is odd.
       {"10:00:00 1 Jan 2024", k2024 + 10 * kHour, k2024 + 10 * kHour, 0, 0, true},
