@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "content/url.h"
+#include "dictionary/keywordsearch.h"
 
 namespace {
 
@@ -19,17 +20,21 @@ bool TBLOCKURL::CheckUnsub(TBLOCK url, TBLOCK before, TBLOCK& found, TQXDICO& di
   if (announcing || vetoing) {
     const uint8_t* const first = before.len > kMaxBytes ? before.end() - kMaxBytes : before.begin();
     const uint8_t* end = before.end();
+    bool mayVeto = false;
     while (words.count() < kMaxWords) {
       while (end != first && isSeparator(end[-1])) --end;
       const uint8_t* start = end;
       while (start != first && !isSeparator(start[-1])) --start;
       if (start == end || (start == first && first != before.begin())) break;
-      words.ins(TBLOCK::between(start, end), 0);
+      const TBLOCK word = TBLOCK::between(start, end);
+      words.ins(word, 0);
       end = start;
-      if (found.empty() && dico.findKeywords(announcing, words, {}, 1) > 0)
+      mayVeto = mayVeto || MayBeginKeywords(dico.index(), vetoing, word);
+      if (found.empty() && MayBeginKeywords(dico.index(), announcing, word) &&
+          dico.findKeywords(announcing, words, {}, 1) > 0)
         found = TBLOCK::between(start, before.end());
     }
-    if (dico.findKeywords(vetoing, words, {}, kMaxWords) > 0) {
+    if (mayVeto && dico.findKeywords(vetoing, words, {}, kMaxWords) > 0) {
       found = {};
       return false;
     }

@@ -59,12 +59,36 @@ bool MatchSpecial(TBLOCK word, TBLOCK keyword, TBLOCK reference, bool& matched) 
   return true;
 }
 
+// Calls use(line) for the lines that may match from a word on.
+template <class Use>
+void forLinesAt(const KeyIndex& lines, TBLOCK word, uint8_t wordKey, uint32_t letters, Use use) {
+  const auto useKey = [&](uint8_t key) {
+    for (const KeyedLine& keyed : lines[key])
+      if (keyed.letters.in(letters)) use(keyed.line);
+  };
+  useKey(0);
+  if (!wordKey) return;
+  useKey(wordKey);
+  if (word.len > 3)
+    for (const uint8_t other : kDisguisedKeys[word.front()])
+      if (other) useKey(other);
+}
+
 }  // namespace
 
 uint8_t GetWordKey(TBLOCK word) {
   for (const uint8_t c : word)
     if (!(BitChars[c] & bitSign)) return KeyTable[c];
   return 0;
+}
+
+bool MayBeginKeywords(const HSTUFF& dico, const TQKSECTION* section, TBLOCK word) {
+  bool may = false;
+  if (const KeyIndex* const lines = word.empty() ? nullptr : dico.keyIndex(section))
+    forLinesAt(*lines, word, GetWordKey(word), lettersOf(word), [&](uint32_t) { may = true; });
+  return may || std::ranges::any_of(dico.members(section), [&](const HSTUFF::Member& member) {
+           return MayBeginKeywords(dico, member.section, word);
+         });
 }
 
 KeywordSearch::KeywordSearch(TQXDICO& dico, const TBLOCKVECT& words, TBLOCK reference, bool tipsOnly)
@@ -184,16 +208,8 @@ int KeywordSearch::find(const TQKSECTION* section, uint32_t n) {
     const TBLOCK text = words_[start];
     if (text.empty()) continue;
     const Word word = wordAt(start);
-    const auto matchKey = [&](uint8_t key) {
-      for (const KeyedLine& keyed : (*lines)[key])
-        if (keyed.letters.in(word.letters)) matches += match(image_.lines()[keyed.line], start);
-    };
-    matchKey(0);
-    if (!word.key) continue;
-    matchKey(word.key);
-    if (text.len > 3)
-      for (const uint8_t other : kDisguisedKeys[text.front()])
-        if (other) matchKey(other);
+    forLinesAt(*lines, text, word.key, word.letters,
+               [&](uint32_t line) { matches += match(image_.lines()[line], start); });
   }
   return matches;
 }

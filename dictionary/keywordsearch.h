@@ -5,6 +5,10 @@
 
 #include "dictionary/tqxdico.h"
 
+// Whether a line of the section, or of those that it lists, may match from a word on. Costs little and is
+// false for most words, so it spares their searches.
+bool MayBeginKeywords(const HSTUFF& dico, const TQKSECTION* section, TBLOCK word);
+
 class KeywordSearch {
  public:
   // `reference` is the address that the keywords "@" and "?" stand for. With tipsOnly a line's first term
