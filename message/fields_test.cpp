@@ -1,6 +1,10 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <set>
+
+#include "core/lsh.h"
+#include "core/spamcause.h"
 #include "dictionary/regexfields.h"
 #include "message/testmessage.h"
 
@@ -120,6 +124,302 @@ TEST_F(Fields, Relays) {
   EXPECT_THAT(field("RcvdFrom"), IsEmpty());
   received[0].fromPart = toBlock("a");
   EXPECT_THAT(field("RcvdFrom"), ElementsAre("a"));
+}
+
+constexpr const char* dictionary = R"(
+[$TLD]
+com
+org
+[#HdrFieldNames]
+F:From
+S:Subject
+[:HdrAdnContentType]
+t:^text/plain
+h:^text/html
+[:AdnLines]
+g:^Dear
+[!BodyAnswers]
+<0>^Note
+[UnsubWords]
+unsubscribe
+[#RegexFieldByHeader]
+ClusterSize:X-Size
+[^HeaderSpamCause]
+on: (Version=.)
+[^AutoProfils]
+Shop: (Subject=pills)
+[&Groups]
+<120>Pills
+[Pills-Group]
+<100>pills
+[#param]
+version=7.5
+[^Fields]
+)";
+
+constexpr const char* envelope =
+    "inet=192.0.2.7\nhelo=mx.shop.com\nmailfrom=<jo@shop.com>\nrcptto=ann@home.org\nauth_user=jo";
+
+std::string coded(const char* cause) {
+  STR code;
+  QMSpamCause::Crypt(toBlock(cause), code);
+  return code;
+}
+
+// Messages, and what rules find in each that they didn't in those before: the start of each value, by field.
+const struct {
+  std::string message, found;
+} messages[] = {
+    {R"(Received: from mx.shop.com by in.home.org with ESMTP id B2; Mon, 1 Jan 2024 10:00:05 +0000
+Received: from Pc7 by mx.shop.com with SMTP id A12 for <ann@home.org>; Mon, 1 Jan 2024 10:00:03 +0000
+Date: Mon, 1 Jan 2024 10:00:00 +0000
+From: "Jo Fox" <JoeFoxy@mail.shop.com>
+To: ann@home.org
+Cc: bob@home.org
+Reply-To: sales@shop.com
+Sender: list@shop.com
+Subject: [SPAM] Cheap pills
+Message-ID: <a12@shop.com>
+X-Mailer: Mailer 2
+User-Agent: Agent 3
+X-MimeOLE: Produced By 4
+Thread-Index: AcKhsjNEVWZ3iJmqu8zd7v8AEQ==
+Content-Type: text/plain; charset=utf-8; boundary="=_b5"
+Content-Transfer-Encoding: 7bit
+List-Unsubscribe: <mailto:out@list.com>
+Hdr: red
+X-Size: 7
+X-Cause: )" +
+         coded("Ostrel 1;x=y") +
+         R"(
+
+Dear +12025550123, to unsubscribe: http://shop.com/a?c=1
+---- Note ----
+To: a
+Cc: b
+
+End
+)",
+     R"(Hdr [FS@t?0????]
+From ["Jo Fox" <JoeFoxy@mail.shop.com>]
+FromDom [shop.com]
+Domain [shop.com]
+Ip [192.0.2.7]
+Phone [2025550123]
+Emails [JoeFoxy@mail.shop.com] [sales@shop.com] [list@shop.com]
+Id [a12@shop.com]
+Bound [=_b5]
+Subject [Cheap pills]
+AdnFrom ["mc ml" <W0cmL@L.L.com>]
+Charset [utf-8] [utf-8]
+Content [Dear +12025550123, to unsubscribe: http://shop.com/]
+FirstLine [Dear +12025550123, to unsubscribe: http://shop.com/]
+LastLine [End]
+@Hdr [red]
+Mailer [Mailer 2]
+ContentType [text/plain; charset=utf-8; boundary="=_b5"]
+MimeType [text/plain]
+Tags [mp]
+Host [shop.com]
+HttpHost [shop.com]
+SpamState [1]
+SpamCause [*Pills (120)]
+Received [from mx.shop.com by in.home.org with ESMTP id B2; M] [from Pc7 by mx.shop.com with SMTP id A12 for <ann@h]
+AdnRec [from host by host with esmtp id;DATE] [from by host with smtp id for <@>;DATE]
+Rcvd [from Pc7 by mx.shop.com with SMTP id A12 for <ann@h]
+AdnRcvd [from by host with smtp id for <@>;DATE]
+Labo [from mx.shop.com by in.home.org with ESMTP id B2; M]
+AdnLabo [from host by host with esmtp id;DATE]
+AdnId [mmm@]
+AdnBound [=_ld]
+AdnText [c+d,ll:ze----c----ea:lea:leea]
+Unsub [mailto:out@list.com] [http://shop.com/a?c=1]
+Thid [AcKhsjNEVWZ3iJmqu8zd7v8AEQ==]
+AdnThid [s==]
+ById [A12]
+AdnById [udd]
+Addr [JoeFoxy@mail.shop.com]
+Alias [Jo Fox]
+User [JoeFoxy]
+UrlParam [c=1]
+Date [Mon, 1 Jan 2024 10:00:00 +0000]
+Agent [Agent 3]
+To [ann@home.org]
+AdnRecip [qccb=e#e/D]
+Counts [H1I0C0P1R2B0G0Z0A0]
+AddrWords [Joe] [Foxy]
+Replyto [sales@shop.com]
+Encoding [7bit]
+AdnSubject [cllll lllll]
+Ole [Produced By 4]
+UrlPath [a]
+RcvdFrom [Pc7]
+AdnRcvdFrom [s]
+RcvdBy [mx.shop.com]
+AdnRcvdBy [l.l.l]
+RcvdWith [SMTP]
+AdnRcvdWith [SMTP]
+Words [Cheap] [pills] [Dear] [12025550123,] [to] [unsubscribe] [http://shop.com/a?c=1] [Note] [To] [a] [Cc] [b] [End]
+AdnDates [2###9######]
+AdnLines [g###0#]
+LineWords [412201]
+CharCounts [000000000050000000000000000000008000000000011813233]
+AdnCharCounts [0000000000x000000000000000000000x0000000000xxxxxxxx]
+Lines [Dear +12025550123, to unsubscribe: http://shop.com/] [---- Note ----] [To: a] [Cc: b] [] [End]
+Tokens [to] [cc]
+Score [0120;0000;0120]
+Cc [bob@home.org]
+AdnParts [t]
+For [ann@home.org]
+PartMimeType [text/plain]
+LinkTags [#Hw]
+Profil [Shop]
+Param [inet=192.0.2.7] [helo=mx.shop.com] [mailfrom=<jo@shop.com>] [nb_rcptto=1] [rcptto=ann@home.org] [auth_user=jo]
+UnsubText [unsubscribe: ]
+Sender [Jo Fox]
+AdnSize [0t0]
+FromHost [mail.shop.com]
+SenderEmail [list@shop.com]
+SmtpHelo [mx.shop.com]
+SmtpFrom [jo@shop.com]
+SmtpTo [ann@home.org]
+AdnUrl [llll.com/l?l=d]
+AdnUrl2 [llll.com/l?l=d:00]
+Url [http://shop.com/a?c=1]
+UrlEx [http://shop.com/a?c=8] [http://shop.com/a] [shop.com/a?c=1] [shop.com/a]
+Http [shop.com/a?c=1]
+QXPattern [4AD524EC25E4FB34EEC38B9EF4192C01]
+Tld [com]
+AnswerSep [Note]
+HeaderSpamCause [Ostrel 1;x=y]
+ClusterSize [7]
+Source [Received: from mx.shop.com by in.home.org with ESMT]
+SourceText [Dear +12025550123, to unsubscribe: http://shop.com/]
+RawHdr [FS@t?0???]
+UnsubDomain [list.com] [shop.com]
+ProtoDomain [shop.com] [shop.com]
+AlphaSubject [cheappills]
+AlphaAlias [jofox]
+QxgniUrl [http://shop.com/a?c=1]
+FromUserId [674F33841E2309FFDD24C85DC3B999DE]
+ToUserId [375B5F5E8854220DF5C65D1BE92AD7D1]
+EmailDomain [shop.com] [shop.com] [shop.com]
+WordGroup [[Pills-Group] (SubjectWords) 100 : pills]
+SortHdr [FS@t?0????]
+Version [7.5 (01.423.00)]
+UnsubHeaderUrl [mailto:out@list.com]
+UnsubTextUrl [http://shop.com/a?c=1]
+SenderPattern [shop.com@192.0.2]
+SmtpIp [192.0.2.7]
+LoSeHa [a2ee2b7aa228c3a771681022810219b45cca25a52154d5d5262]
+DomainPattern [shop.com##]
+UnsubEmail [out@list.com]
+SmtpAuthUser [jo]
+)"},
+    {R"(Content-Type: multipart/mixed; boundary=b
+
+--b
+Content-Type: text/html
+
+<title>News</title><meta name=generator content=Maker><style>p {color:red}</style><!--hid--><foo>
+<table class=c1 name=n1><font color=white>unseen</font> unsubscribe <a href="http://out.com/">here</a>
+<a href="http://w.com/go"><img src="http://i.com/x/z.gif" alt=Pic></a><img src="cid:one">
+<div itemscope itemtype="http://schema.org/Order"><b itemprop=n>1</b></div>
+--b
+Content-Type: image/gif
+Content-ID: <one>
+Content-Transfer-Encoding: base64
+
+R0lGODlhLAEUAAAA
+--b
+Content-Type: text/html
+Content-Disposition: attachment; filename="Info 1.htm"
+
+<a href="http://in.org/">x</a><a href="mailto:me@post.org">y</a>
+--b
+Content-Type: application/zip
+Content-Disposition: attachment; filename="b.zip"
+Content-Transfer-Encoding: base64
+
+UEsDBBQAAAAAAAAAIViDFtyMAQAAAAEAAAAEAAAAYS5qc3hQSwECFAAUAAAAAAAAACFYgxbcjAEAAAABAAAABAAAAAAAAAAAAAAAAAAA
+AAAAYS5qc1BLBQYAAAAAAQABADIAAAAjAAAAAAA=
+--b--
+)",
+     R"(Cid [one]
+Html [/TI/MT/ST/CM/NO/TA/FT,col=white/TX/ft/TX/A/TX/a/A/I]
+Table [TA/TX/IM/IM]
+Class [c1]
+Name [generator] [n1]
+Generator [Maker]
+Multipart [mixed]
+Filename [Info 1.htm] [b.zip]
+AdnCid [lll]
+AdnHtml [/TI/MT/ST/CM/NO/TA/FT,col=white/TX/ft/TX/A/TX/a/A/I]
+AdnTable [TA/TX/IM/IM]
+Comments [hid]
+HtmlTags [<meta name=generator content=Maker>] [<table class=c1 name=n1>] [<font color=white>] [<a href="http://out.com/">] [<a href="http://w.com/go">] [<img src="http://i.com/x/z.gif" alt=Pic>] [<img src="cid:one">] [<div itemscope itemtype="http://schema.org/Order">] [<b itemprop=n>]
+ImgSize [G300x020]
+BadTag [<foo>]
+AdnFilename [] [clll d.lll] [l.lll]
+TagParam [font.color=white] [b.itemprop=n]
+AdnTagParam [font.color=white,b.itemprop=n]
+ImgPath [x/z.gif]
+ImgWeight [0]
+AttExt [htm] [js]
+Linktext [here] [!%IMG%!]
+Invisible [unseen]
+Style [p{color:red} ]
+AdnAttach [/A/TX/a/A/TX/a]
+ImgFile [z.gif] [one]
+ImgLink [!z.gif:go]
+Zip [@b.zip:0a.js]
+ImgDomain [i.com]
+Title [News]
+AttachUrl [http://in.org/] [mailto:me@post.org]
+Img [http://i.com/x/z.gif]
+ImgEx [i.com/x/z.gif] [i.com/x]
+EmailMarkup [{"@context":"http://schema.org","@type":"Order","n"]
+ImgAlt [Pic]
+SourceHtml [<title>News</title><meta name=generator content=Mak]
+AttachHash [C295C091BF624CF06B0E9C4E8AF72CD3] [1A61B3E4C52157DA592A0F9D305B1464] [A974FB188F53437708AF2F0CCF08A0D2]
+AttachEmail [me@post.org]
+QxgniImg [http://i.com/x/z.gif]
+AttachDomain [in.org]
+AttachEmailDomain [post.org]
+UnsubHtmlUrl [http://out.com/]
+ImgHost [i.com]
+AlphaFilename [] [info#htm] [bzip]
+)"},
+};
+
+TEST(FieldsInRules, EachIsFound) {
+  LshInitFastPermuts();
+  std::set<std::string_view> missing(regexFieldNames.begin(), regexFieldNames.end());
+  for (const auto& m : messages) {
+    std::string rules = dictionary;
+    for (const std::string_view name : regexFieldNames)
+      if (missing.contains(name)) rules.append(name).append(": (").append(name).append("[:50]=^)\n");
+    TestMessage message(rules.c_str());
+    message.lshEnabled = true;
+    message.setParams(envelope);
+    message.load(m.message);
+    message.parse(false);
+    message.checkWordGroups("Groups");
+
+    std::string found;
+    const TQKSECTION& section = *message.dico->sectionByName("Fields");
+    for (const TQKLINE& line : message.dico->lines(&section)) {
+      TBLOCK name;
+      if (!message.checkRule(section, line, name)) continue;
+      found.append(name.view());
+      for (const std::string& value : texts(message.regexFieldValues)) found += " [" + value + ']';
+      found += '\n';
+      missing.erase(name.view());
+    }
+    EXPECT_EQ(found, m.found);
+  }
+  // Three of the past, one that no header can fill, and texts of documents that aren't read yet.
+  EXPECT_THAT(missing, ElementsAre("AdnTab", "AttachText", "Lang", "List", "Locu", "MSOFMacro"));
 }
 
 }  // namespace

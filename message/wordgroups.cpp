@@ -13,6 +13,10 @@ SectionName switchOf(TBLOCK section) {
   return SectionName(name.block());
 }
 
+void addTo(int32_t& sum, uint32_t points) {
+  sum = static_cast<int32_t>(static_cast<uint32_t>(sum) + points);
+}
+
 }  // namespace
 
 // The sum of use(section) over the keyword sections that a name stands for. Those that a "No-" section
@@ -28,8 +32,8 @@ int32_t TQXMSG::sumKeywordSections(TBLOCK name, bool countLines, const Use& use)
   int32_t sum = 0;
   for (const TQKLINE& line : dico->lines(section)) {
     const int32_t part = sumKeywordSections(dico->lineText(line), countLines, use);
-    if (countLines) dico.counters(line).match += static_cast<uint16_t>(std::abs(part));
-    sum += part;
+    if (countLines) dico.counters(line).match += static_cast<uint16_t>(std::abs(int64_t{part}));
+    addTo(sum, static_cast<uint32_t>(part));
   }
   openSections.pop_back();
   return sum;
@@ -53,10 +57,6 @@ namespace {
 
 constexpr uint32_t tipFactor = 2;
 constexpr uint32_t groupWords = 150;  // looked at in each list of words
-
-void addTo(int32_t& sum, uint32_t points) {
-  sum = static_cast<int32_t>(static_cast<uint32_t>(sum) + points);
-}
 
 // Tries groups on the words of a message.
 class GroupSearch {
