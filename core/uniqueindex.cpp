@@ -15,7 +15,8 @@ int64_t UniqueIndex::find(TBLOCK key, bool exact, uint32_t count, const Entry& e
   }
 
   if (tables_.empty()) tables_.resize(2);
-  auto& [slots, indexed] = tables_[exact];
+  std::vector<Slot>& slots = tables_[exact].slots;
+  uint32_t& indexed = tables_[exact].indexed;
   if (slots.size() < size_t{count} * 2) {
     slots.assign(std::bit_ceil(size_t{count} * 4), {});
     indexed = 0;

@@ -11,7 +11,7 @@ void TQXMSG::DomainTable::add(TBLOCK domain, TBLOCK url) {
 
 void TQXMSG::DomainTable::sample(std::minstd_rand& random, TBLOCKVECT& out) {
   if (urls_.empty()) return;
-  std::ranges::rotate(urls_, urls_.begin() + static_cast<ptrdiff_t>(random() % urls_.size()));
+  std::rotate(urls_.begin(), urls_.begin() + static_cast<ptrdiff_t>(random() % urls_.size()), urls_.end());
   while (!urls_.empty()) {
     for (std::vector<TBLOCK>& urls : urls_) {
       std::swap(urls[random() % urls.size()], urls.back());
