@@ -15,9 +15,10 @@ namespace {
 
 constexpr TQKFILE kNoImage{{'Q', 'X', 'K', 'W'}, 60, 60, 0, 60, 0, 60, 0, 60, 0, 60, 0, 60, 0, 60};
 
-// How deep lists of sections may nest, and how many lines one may have in all.
+// How deep lists of sections may nest, and how many lines all lists may have once those that they name are
+// put in their places.
 constexpr uint32_t kMaxListDepth = 8;
-constexpr uint32_t kMaxListLines = 4096;
+constexpr uint32_t kMaxListLines = 1 << 16;
 
 HSTUFF::Lines linesOf(const TQKFILE& image, const TQKSECTION& section) {
   const TQKLINE* first = image.lines() + section.firstLine;
@@ -56,11 +57,10 @@ struct HSTUFF::Index {
         bySection[i].keys = std::make_unique<KeyIndex>(image, section, termLetters);
       if (section.flags & kwHashed && !section.hasDigests()) bySection[i].texts = hashLines(section);
     }
-    for (uint32_t i = 0; i < image.sectionCount; ++i) {
-      uint32_t budget = kMaxListLines;
+    uint32_t budget = kMaxListLines;
+    for (uint32_t i = 0; i < image.sectionCount; ++i)
       if (image.sections()[i].kind == kwSectionList)
         addMembers(image.sections()[i], nullptr, budget, bySection[i].members);
-    }
   }
 
   const TQKSECTION* section(const SectionName& name) const {
@@ -78,10 +78,11 @@ struct HSTUFF::Index {
   const Extras& extras(const TQKSECTION* section) const { return bySection[section - image.sections()]; }
 
   void addWordGroups(const HSTUFF& owner) {
+    uint32_t budget = kMaxListLines;
     for (uint32_t i = 0; i < image.sectionCount; ++i)
       if (const TQKSECTION& section = image.sections()[i]; section.kind == kwSectionList)
         for (const TQKLINE& line : linesOf(image, section))
-          bySection[i].groups.emplace_back(owner, image.lineText(line));
+          bySection[i].groups.emplace_back(owner, image.lineText(line), budget);
   }
 
   const TQKFILE& image;

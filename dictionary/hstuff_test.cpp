@@ -5,6 +5,7 @@
 #include "dictionary/engineversion.h"
 #include "dictionary/regexfields.h"
 #include "dictionary/testimage.h"
+#include "dictionary/wordgroup.h"
 
 namespace {
 
@@ -129,6 +130,23 @@ TEST(HSTUFF, FollowsListsOfSectionsOnce) {
   EXPECT_EQ(names, "A B A ");
   EXPECT_TRUE(d->members(d->sectionByName("A")).empty());
   EXPECT_TRUE(d->members(nullptr).empty());
+}
+
+size_t countGroups(std::span<const WordGroup> groups) {
+  size_t count = groups.size();
+  for (const WordGroup& group : groups) count += countGroups(group.subgroups);
+  return count;
+}
+
+// Three lists that name each other 100 times over stand for a million groups.
+TEST(HSTUFF, ListsOfListsStaySmall) {
+  std::string source, lines;
+  for (int i = 0; i < 100; ++i) lines += "A\n";
+  for (const char* name : {"A", "A\\A", "A\\A\\A"}) source.append("[&").append(name).append("]\n") += lines;
+  const auto d = load(source.c_str());
+  const size_t groups = countGroups(d->wordGroups(d->sectionByName("A")));
+  EXPECT_GT(groups, 10000u);
+  EXPECT_LT(groups, 100000u);
 }
 
 TEST(HSTUFF, NumbersMessageFields) {

@@ -98,6 +98,7 @@ bool TKwObj::AddKwLine(const TQKFILE* image, const TQKLINE& line, uint32_t index
       const TQKALT* alternative = image->alternatives() + term.first;
       term.first = size(alternatives_);
       for (uint32_t a = 0; a < term.count; ++a, ++alternative) {
+        if (ImageSize() > kMaxImage) return false;
         alternatives_.push_back({size(words_), alternative->count});
         for (uint32_t w = 0; w < alternative->count; ++w) {
           const TBLOCK word = image->word(image->words()[alternative->first + w]);

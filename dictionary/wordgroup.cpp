@@ -1,6 +1,7 @@
 #include "dictionary/wordgroup.h"
 
-WordGroup::WordGroup(const HSTUFF& index, TBLOCK text) : allWords(!text.empty() && text.front() == '+') {
+WordGroup::WordGroup(const HSTUFF& index, TBLOCK text, uint32_t& budget)
+    : allWords(!text.empty() && text.front() == '+') {
   name.add(allWords ? text.from(1) : text);
   const auto find = [&](const std::string& full) { return index.sectionByName(toBlock(full)); };
   const auto with = [&](const char* end) { return Pass::Section{find(name + end), end}; };
@@ -11,9 +12,13 @@ WordGroup::WordGroup(const HSTUFF& index, TBLOCK text) : allWords(!text.empty() 
   const TQKSECTION* list = find(name);
   if (!list || list->kind != kwSectionList) return;
   for (const TQKLINE& line : index.lines(list)) {
+    if (!budget) return;
+    --budget;
     const std::string_view subgroup = index.lineText(line).view();
     const bool all = allWords || subgroup.starts_with('+');
-    subgroups.emplace_back(index, toBlock((all ? "+" : "") + name + '\\' +
-                                          std::string(subgroup.substr(subgroup.starts_with('+')))));
+    subgroups.emplace_back(
+        index,
+        toBlock((all ? "+" : "") + name + '\\' + std::string(subgroup.substr(subgroup.starts_with('+')))),
+        budget);
   }
 }

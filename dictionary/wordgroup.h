@@ -17,8 +17,9 @@ struct WordGroup {
     Section alias, subject, body, rules;
   };
 
-  // With "+" in front of the name all words of a text count, here and in the subgroups.
-  WordGroup(const HSTUFF& index, TBLOCK name);
+  // With "+" in front of the name all words of a text count, here and in the subgroups. `budget` is how many
+  // subgroups may still be made.
+  WordGroup(const HSTUFF& index, TBLOCK name, uint32_t& budget);
 
   STR name;  // without the "+"
   bool allWords;
