@@ -188,6 +188,7 @@ TEST(ParseBody, TagsFacts) {
       {"", text("text")},
       {"T", text("")},
       {"H", html("text")},
+      {"T", html("")},
       {"HG", html("<body background=x.gif>text")},
       {"f", text("I am jo@sender.com", "From: <Jo@sender.com>\r\n")},
       {"f", text("Dear Miller", "From: J Millers Miller <kq@b.com>\r\n")},
@@ -316,14 +317,16 @@ TEST(ParseBody, ReadsHostileBodiesInLinearTime) {
     for (int i = 0; text.size() < size; ++i) text += before + std::to_string(i) + after;
     return text;
   };
-  std::string words;
+  std::string words, joinedWords;
   for (int i = 0; i < 4096; ++i) words += "a ";
+  for (int i = 0; i < 4095; ++i) joinedWords += "aAaAaAaAaAaAaAaAaAaAaAaAaAaAaAaAaAaAaAaAaAaAaAaAaA ";
   for (const std::string& message : {
            html(filled("<a href=http://", ".com/?u=http://a.com>")),
            html(filled("<img src=//", ".com>")),
            html(filled("mailto:a", "@b.com ")),
            html(filled("aaaa ", "")) + "\r\n--\r\n",
            html(filled("a ", ""), "From: \"" + words + "\" <a@b.com>\r\nSubject: " + words + "\r\n"),
+           text("", "From: \"" + joinedWords + "\" <a@b.com>\r\nSubject: " + joinedWords + "\r\n"),
            parts(filled("--b\r\nContent-ID: ", "\r\n\r\n")),
            text("", filled("List-Unsubscribe: <a", ">\r\n")),
        }) {

@@ -1,6 +1,7 @@
 // The words of a message, and the pieces of the sender's name that repeat his address, the Subject or the
 // body: a mark of made-up names.
 #include <algorithm>
+#include <span>
 #include <vector>
 
 #include "content/wordkind.h"
@@ -19,38 +20,34 @@ struct Echo {
   uint32_t reach = 0;  // of the longest, which may be another than the last
 };
 
-// Words that begin with the separator end every run.
-bool endsRun(TBLOCK word) {
-  return word.empty() || word.front() == TBLOCKVECT::sep;
-}
+using Words = std::span<const TBLOCK>;
 
-// How many words from `first` on occur in a text.
-Echo echoIn(TBLOCK text, const TBLOCKVECT& words, uint32_t first) {
-  uint32_t n = 0;
-  if (text.len <= ScanLimits::addressLength)
-    while (first + n < words.count() && !endsRun(words[first + n]) &&
-           TBLOCK::FindFolded(text, words[first + n]) >= 0)
-      ++n;
+// How many words from the first on occur in a text.
+Echo echoIn(TBLOCK text, Words words) {
+  if (text.len > ScanLimits::addressLength) return {};
+  const auto missing =
+      std::ranges::find_if(words, [=](TBLOCK word) { return TBLOCK::FindFolded(text, word) < 0; });
+  const auto n = static_cast<uint32_t>(missing - words.begin());
   return {n, n};
 }
 
 // For each word how many from there on follow each other in `other` too, at the last place where it stands.
-std::vector<Echo> echoesIn(const TBLOCKVECT& other, const TBLOCKVECT& words) {
-  std::vector<Echo> echoes(words.count());
-  if (echoes.empty()) return echoes;
+std::vector<Echo> echoesIn(Words other, Words words) {
+  other = other.first(std::min<size_t>(other.size(), wordLimit));  // parts of words may have made it longer
   // Equal words have equal numbers. `words` is the shorter list by far.
   UniqueIndex index;
-  const UniqueIndex::Entry entry = [&](uint32_t i) { return words[i]; };
+  const UniqueIndex::Entry entry = [=](uint32_t i) { return words[i]; };
   const auto number = [&](TBLOCK word) {
-    return endsRun(word) ? -1 : index.find(word, false, words.count(), entry);
+    return index.find(word, false, static_cast<uint32_t>(words.size()), entry);
   };
   std::vector<int64_t> numbers;
   for (const TBLOCK word : other) numbers.push_back(number(word));
-  std::vector<uint32_t> runs(other.count() + 1);  // from each place of `other`, for the word at hand
-  for (uint32_t i = words.count(); i--;) {
+  std::vector<Echo> echoes(words.size());
+  std::vector<uint32_t> runs(other.size() + 1);  // from each place of `other`, for the word at hand
+  for (size_t i = words.size(); i--;) {
     const int64_t wanted = number(words[i]);
-    for (uint32_t place = 0; place < other.count(); ++place) {
-      runs[place] = wanted >= 0 && numbers[place] == wanted ? runs[place + 1] + 1 : 0;
+    for (size_t place = 0; place < other.size(); ++place) {
+      runs[place] = numbers[place] == wanted ? runs[place + 1] + 1 : 0;
       if (runs[place]) echoes[i] = {runs[place], std::max(runs[place], echoes[i].reach)};
     }
   }
@@ -82,23 +79,29 @@ void TQXMSG::parseSender() {
   const TBLOCK from = fromMailbox.domain;
   const size_t dot = from.view().rfind('.');
   const TBLOCK site = dot == std::string_view::npos ? from : from.first(static_cast<uint32_t>(dot));
-  TBLOCK rest = fromMailbox.address;
-  const TBLOCK user = TBLOCK::BlockBeforeChar(rest, '@');
+  TBLOCK address = fromMailbox.address;
+  const TBLOCK user = TBLOCK::BlockBeforeChar(address, '@');
 
-  const std::vector<Echo> inSubject = echoesIn(subjectWords, aliasWords),
-                          inBody = echoesIn(words, aliasWords);
-  for (uint32_t i = 0; i < aliasWords.count() && !endsRun(aliasWords[i]);) {
+  // The parts of words, behind the separator, don't count.
+  const Words name(aliasWords.begin(), std::ranges::find_if(aliasWords, [](TBLOCK word) {
+                     return word.empty() || word.front() == TBLOCKVECT::sep;
+                   }));
+  const std::vector<Echo> inSubject = echoesIn(subjectWords, name), inBody = echoesIn(words, name);
+  uint32_t listed = 0;  // bytes: pieces may overlap
+  for (size_t i = 0; i < name.size() && listed < ScanLimits::senderEchoes;) {
+    const Words rest = name.subspan(i);
     Echo best;
-    for (const Echo& echo :
-         {echoIn(site, aliasWords, i), echoIn(user, aliasWords, i), inSubject[i], inBody[i]})
+    for (const Echo& echo : {echoIn(site, rest), echoIn(user, rest), inSubject[i], inBody[i]})
       if (echo.words > best.words) best = echo;
     if (!best.words) {
       ++i;
       continue;
     }
-    const TBLOCK span = TBLOCK::between(aliasWords[i].begin(), aliasWords[i + best.reach - 1].end());
-    if (span.len >= kShortestEcho || uint64_t{span.len} * 10 > uint64_t{fromMailbox.name.len} * 3)
+    const TBLOCK span = TBLOCK::between(rest.front().begin(), rest[best.reach - 1].end());
+    if (span.len >= kShortestEcho || uint64_t{span.len} * 10 > uint64_t{fromMailbox.name.len} * 3) {
       sender.addUnique(span, true);
+      listed += span.len;
+    }
     i += best.words;
   }
 

@@ -138,7 +138,7 @@ void TQXMSG::setTags() {
   tag('P', msg.contentKind == pcMultipart && !(msg.flags & pfMultipartText));
   tag('Q', msg.flags & pfUnquotedName);
   addClockTags(messageIdValue, hdrDateParsed, tags);
-  tag('H', msg.htmlPart);
+  tag('H', isHtml);
   tag('D', hdrDateParsed.invalid);
   tag('F', recipFlags > 0);
   tag('A', std::ranges::any_of(recipients, [](const TMAILBOX& box) { return !box.name.empty(); }));
