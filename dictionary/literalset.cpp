@@ -5,8 +5,9 @@
 
 namespace {
 
+// Of ASCII letters only: the tables of TBLOCK fold signs too.
 uint32_t lower(uint8_t c) {
-  return TBLOCK::UpperToLower[c];
+  return c >= 'A' && c <= 'Z' ? c | 0x20 : c;
 }
 
 }  // namespace

@@ -25,6 +25,16 @@ TEST(LiteralSet, FindsAllThatATextHolds) {
   EXPECT_EQ(found(set, ""), "000000");
 }
 
+TEST(LiteralSet, IgnoresTheCaseOfLettersOnly) {
+  for (int c = 0; c < 256; ++c) {
+    if (c >= 'A' && c <= 'Z') continue;
+    LiteralSet set;
+    set.add(std::string("ab") + static_cast<char>(c) + "d");
+    set.build();
+    EXPECT_EQ(found(set, std::string("AB") + static_cast<char>(c) + "D"), "1") << c;
+  }
+}
+
 TEST(LiteralSet, ThousandsOfLiterals) {
   LiteralSet set;
   for (int i = 0; i < 5000; ++i) set.add("word" + std::to_string(i) + ".");

@@ -20,10 +20,9 @@ struct Condition {
 constexpr int changingFields[] = {regexField("SpamState"), regexField("SpamCause"), regexField("Score"),
                                   regexField("Profil"), regexField("WordGroup")};
 
-// Functions that give a part of the value, but for its case.
-constexpr TQEXPR::Function partFunctions[] = {TQEXPR::fnNone,  TQEXPR::fnBefat, TQEXPR::fnAftat,
-                                              TQEXPR::fnLower, TQEXPR::fnUniq,  TQEXPR::fnHost,
-                                              TQEXPR::fnDomain};
+// Functions that give a part of the value.
+constexpr TQEXPR::Function partFunctions[] = {TQEXPR::fnNone, TQEXPR::fnBefat, TQEXPR::fnAftat,
+                                              TQEXPR::fnUniq, TQEXPR::fnHost,  TQEXPR::fnDomain};
 
 constexpr int maxAlternatives = 64;
 Condition neededBy(const TQEXPR* rule, int alternatives);

@@ -27,6 +27,7 @@ TEST(RuleNeeds, LiteralsWithoutWhichARuleCannotHold) {
       {"(Subject,From=cheap)", 0},
       {"(SpamCause=cheap)", 0},
       {"(rev(Subject)=cheap)", 0},
+      {"(lower(Subject)=money)", 0},  // makes a "y" of a bar
       {"(Subject=buy)", 0},
   };
   for (const auto& c : cases) {
