@@ -4,20 +4,25 @@
 #include "dictionary/tqexpr.h"
 #include "message/tqxmsg.h"
 
+namespace {
+
 // Calls write(name, values) for the rules that hold, until it returns false. Each is evaluated afresh.
 template <class Write>
-void TQXMSG::forMatchedValues(const SectionName& name, Write write) {
-  const TQKSECTION* section = dico->sectionByName(name);
+void forMatchedValues(TQXMSG& message, const SectionName& name, Write write) {
+  const TQKSECTION* section = message.dico->sectionByName(name);
   if (!section || section->kind != kwRules) return;
-  dico.clearUseCount(section);
-  for (const TQKLINE& line : dico->lines(section)) {
+  message.dico.clearUseCount(section);
+  const TBLOCKVECT& values = message.regexFieldValues;
+  for (const TQKLINE& line : message.dico->lines(section)) {
     TBLOCK rule;
-    if (checkRule(*section, line, rule) && regexFieldValues.count() && !write(rule, regexFieldValues)) return;
+    if (message.checkRule(*section, line, rule) && values.count() && !write(rule, values)) return;
   }
 }
 
+}  // namespace
+
 void TQXMSG::writeRegexFieldsInline(const SectionName& section, STR& text) {
-  forMatchedValues(section, [&](TBLOCK name, const TBLOCKVECT& values) {
+  forMatchedValues(*this, section, [&](TBLOCK name, const TBLOCKVECT& values) {
     text += "; ";
     text.add(name);
     char separator = '=';
@@ -32,7 +37,7 @@ void TQXMSG::writeRegexFieldsInline(const SectionName& section, STR& text) {
 }
 
 void TQXMSG::writeRegexFields(const SectionName& section, KVData& writer) {
-  forMatchedValues(section, [&](TBLOCK name, const TBLOCKVECT& values) {
+  forMatchedValues(*this, section, [&](TBLOCK name, const TBLOCKVECT& values) {
     for (const TBLOCK value : values)
       if (!value.empty() && !writer.writeBlock(name, value)) return false;
     return true;
@@ -46,7 +51,7 @@ void TQXMSG::writeRegexFields(const SectionName& section, TBLOCK& out, uint32_t 
     std::copy(piece.begin(), piece.end(), text + out.len);
     out.len += piece.len;
   };
-  forMatchedValues(section, [&](TBLOCK name, const TBLOCKVECT& values) {
+  forMatchedValues(*this, section, [&](TBLOCK name, const TBLOCKVECT& values) {
     for (const TBLOCK value : values) {
       if (value.empty()) continue;
       const uint64_t length = uint64_t{name.len} + equalBlock.len + value.len + crlfBlock.len;

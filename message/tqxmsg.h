@@ -141,8 +141,6 @@ struct TQXMSG {
                                 const char* suffix);
   // Only counts the matches, in the first maxWords words (0: all).
   int32_t findKeywords(const char* section, const TBLOCKVECT& list, uint32_t maxWords, bool tipsOnly);
-  template <class Use>
-  int32_t sumKeywordSections(TBLOCK name, bool countLines, const Use& use);
   // Tries the groups that a section lists, and scores each that fires.
   bool checkWordGroups(const SectionName& listSection);
 
@@ -164,8 +162,6 @@ struct TQXMSG {
   void writeRegexFields(const SectionName& section, KVData& writer);
   // Behind the text that `out` views, in a buffer of `size` bytes; a NUL follows.
   void writeRegexFields(const SectionName& section, TBLOCK& out, uint32_t size);
-  template <class Write>
-  void forMatchedValues(const SectionName& name, Write write);
 
   // --- Header fields (headerfields.cpp) and subject tags (subjecttag.cpp) ---
 

@@ -17,38 +17,39 @@ void addTo(int32_t& sum, uint32_t points) {
   sum = static_cast<int32_t>(static_cast<uint32_t>(sum) + points);
 }
 
-}  // namespace
-
 // The sum of use(section) over the keyword sections that a name stands for. Those that a "No-" section
 // switches off are left out.
 template <class Use>
-int32_t TQXMSG::sumKeywordSections(TBLOCK name, bool countLines, const Use& use) {
+int32_t sumKeywordSections(TQXMSG& message, TBLOCK name, bool countLines, const Use& use) {
+  TQXDICO& dico = message.dico;
   const TQKSECTION* section = dico->sectionByName(name);
-  if (!section || testRuleSection(switchOf(name))) return 0;
+  if (!section || message.testRuleSection(switchOf(name))) return 0;
   if (section->kind == kwKeywords) return use(section);
-  if (section->kind != kwSectionList || !mayOpen(section)) return 0;
+  if (section->kind != kwSectionList || !message.mayOpen(section)) return 0;
 
-  openSections.push_back(section);
+  message.openSections.push_back(section);
   int32_t sum = 0;
   for (const TQKLINE& line : dico->lines(section)) {
-    const int32_t part = sumKeywordSections(dico->lineText(line), countLines, use);
+    const int32_t part = sumKeywordSections(message, dico->lineText(line), countLines, use);
     if (countLines) dico.counters(line).match += static_cast<uint16_t>(std::abs(int64_t{part}));
     addTo(sum, static_cast<uint32_t>(part));
   }
-  openSections.pop_back();
+  message.openSections.pop_back();
   return sum;
 }
 
+}  // namespace
+
 int32_t TQXMSG::checkKeywordBlockList(const char* section, const TBLOCKVECT& list, int32_t bonus,
                                       bool tipsOnly, const char* suffix) {
-  return sumKeywordSections(toBlock(section), true, [&](const TQKSECTION* keywords) {
+  return sumKeywordSections(*this, toBlock(section), true, [&](const TQKSECTION* keywords) {
     const bool found = dico.findKeywords(keywords, list, firstRecipient.address, 0, tipsOnly) != 0;
     return found ? addSectionScore(keywords, bonus, suffix) : 0;
   });
 }
 
 int32_t TQXMSG::findKeywords(const char* section, const TBLOCKVECT& list, uint32_t maxWords, bool tipsOnly) {
-  return sumKeywordSections(toBlock(section), false, [&](const TQKSECTION* keywords) {
+  return sumKeywordSections(*this, toBlock(section), false, [&](const TQKSECTION* keywords) {
     return dico.findKeywords(keywords, list, firstRecipient.address, maxWords, tipsOnly);
   });
 }
