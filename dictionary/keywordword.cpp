@@ -216,8 +216,8 @@ uint32_t BlockCompareKeyword(TBLOCK text, TBLOCK keyword, uint32_t options, bool
                              const TBLOCKVECT* words, uint32_t* index) {
   options |= takePlural(keyword);
   uint32_t place = index ? *index : 0;
-  // A keyword has letters for so many words at most.
-  for (uint32_t parts = keyword.len; parts && !text.empty(); --parts) {
+  // Each letter may stand in a word of its own, behind a word of filling.
+  for (uint32_t parts = 2 * keyword.len; parts && !text.empty(); --parts) {
     Comparison comparison(text.first(kMaxWord), keyword, options, prefix);
     if (!comparison.run()) return 0;
     keyword = comparison.keyword();

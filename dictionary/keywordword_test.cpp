@@ -76,7 +76,7 @@ TEST(BlockCompareKeyword, TellsWhichTolerancesWereNeeded) {
 
 TEST(BlockCompareKeyword, GoesOnInTheNextWord) {
   TBLOCKVECT words;
-  for (const char* word : {"my", "cre", "dit", "cre", "card"}) words.append(toBlock(word));
+  for (const char* word : {"my", "cre", "dit", "cre", "card", "^", "red"}) words.append(toBlock(word));
   const auto split = [&](uint32_t& index, uint32_t options) {
     return BlockCompareKeyword(words[index], toBlock("credit"), options, false, &words, &index);
   };
@@ -86,6 +86,8 @@ TEST(BlockCompareKeyword, GoesOnInTheNextWord) {
   EXPECT_EQ(index, 2u);
   EXPECT_EQ(split(++index, moSplit), 0u);
   EXPECT_EQ(index, 3u);
+  index = 5;  // a sign alone, then the whole keyword
+  EXPECT_EQ(BlockCompareKeyword(words[index], toBlock("r"), moSplit, true, &words, &index), moFound);
 }
 
 TEST(BlockCompareStarKeyword, FindsParts) {
