@@ -39,19 +39,19 @@ void checkKeywords(const KwSource& source, const BLOCK& image, std::vector<KwRep
   }
   const TQKFILE& file = dictionary->image();
   const TQKSECTION* const end = file.sections() + file.sectionCount;
-  const bool patches =
-      std::any_of(file.sections(), end, [](const TQKSECTION& s) { return s.flags == kwPatch; });
+  // Patches may speak of sections that only the patched dictionary has, and what wasn't read may have some.
+  const bool partial = source.failed() || std::any_of(file.sections(), end,
+                                                      [](const TQKSECTION& s) { return s.flags == kwPatch; });
 
   for (const TQKSECTION* section = file.sections(); section != end; ++section) {
     if (section->hasDigests()) continue;
     for (uint32_t i = section->firstLine; i < section->firstLine + section->lineCount; ++i) {
       const TBLOCK text = file.lineText(file.lines()[i]);
       if (section->kind == kwSectionList && !source.hasSectionOrGroup(text))
-        reports.push_back({source.placeOfLine(i), "no section " + std::string(text.view()), !patches});
+        reports.push_back({source.placeOfLine(i), "no section " + std::string(text.view()), !partial});
       const std::string fault = faultOf(*dictionary, *section, text);
       if (fault.empty()) continue;
-      // Patches may speak of sections that only the patched dictionary has.
-      const bool elsewhere = patches && fault.find("empty section") != std::string::npos;
+      const bool elsewhere = partial && fault.find("empty section") != std::string::npos;
       reports.push_back({source.placeOfLine(i), fault, !elsewhere});
     }
   }

@@ -5,12 +5,12 @@
 namespace {
 
 // The reports of the check, one a line; warnings begin with "?".
-std::string check(const char* text) {
+std::string check(const char* text, bool sound = true) {
   KwSource source;
   source.addText(toBlock(text), "t");
   BLOCK image;
   source.compile(image);
-  EXPECT_TRUE(source.reports().empty());
+  EXPECT_EQ(source.reports().empty(), sound);
   std::vector<KwReport> reports;
   checkKeywords(source, image, reports);
   std::string all;
@@ -34,6 +34,8 @@ TEST(KwCheck, ReportsWhatWouldNeverMatch) {
     SCOPED_TRACE(c.text);
     EXPECT_EQ(check(c.text), c.reports);
   }
+  EXPECT_EQ(check("$include none.kw\n[^R]\nA: From$=S\nB: From\n", false),
+            "?t:3: Unknown or empty section : -> S\nt:4: Missing variable : -> From\n");
   EXPECT_EQ(check("[!P]\na\n(b\n").substr(0, 5), "t:3: ");
   EXPECT_EQ(check("[^R]\nA: (Subject=[b)\n").substr(0, 5), "t:2: ");
 }

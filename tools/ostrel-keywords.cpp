@@ -38,7 +38,7 @@ int main(int argc, char** argv) {
   BLOCK image;
   source.compile(image);
   std::vector<KwReport> reports = source.reports();
-  if (!source.failed()) checkKeywords(source, image, reports);
+  checkKeywords(source, image, reports);
 
   bool failed = false;
   for (const KwReport& report : reports) {
