@@ -275,6 +275,7 @@ Code Search::settle(Run<D> run, uint32_t& pos, uint32_t i, bool retreat, bool un
       }
     } else {
       if (i == run.count) return ZB_REG_OK;
+      if (!spend(step)) return ZB_REG_ABANDONED;
       const Code r = match<D>(run[i], pos);
       if (r == ZB_REG_OK) {
         ++i;
@@ -295,6 +296,7 @@ Code Search::match_alternative(const Element& e, uint32_t& pos, uint32_t i) {
   const bool in_place = D == Dir::right && room && !searches;
   const auto count = static_cast<uint32_t>(e.children.size());
   for (; i < count; ++i) {
+    if (!spend(4)) return ZB_REG_ABANDONED;
     const Element& alternative = *e.children[i];
     if (alternative.min_len > room) continue;
     if (in_place && alternative.min_len && !alternative.starts.has(text_[pos])) continue;
@@ -378,8 +380,8 @@ Code Search::backtrack_one(const Element& e, uint32_t& pos, bool undo_only) {
   zb_regmatch_t& pair = pairs_[e.group];
   if (!stack_.push(pair.start) || !stack_.push(pair.end)) return ZB_REG_MEMORY;
   if (D == Dir::right) {
-    if (e.leads && pass_ == 0) start = 0;
     if (pivot_pos_ != place) start = pivot_pos_;
+    if (e.leads && pass_ == 0) start = 0;
     pair = {static_cast<int32_t>(start), static_cast<int32_t>(pos)};
     return ZB_REG_OK;
   }

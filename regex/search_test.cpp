@@ -238,6 +238,10 @@ std::string compare(const Pattern& pattern, const std::string& text, const zb_re
   if (zb_regexec_len(re, text.data(), 0, nullptr, 0, len) != answer)
     return "other answer without pairs: " + shown;
   if (!expected) return "";
+  for (const zb_regmatch_t& p : pairs) {
+    if (p.start != -1 && (p.start < pairs[0].start || p.end < p.start || p.end > pairs[0].end))
+      return "group outside the match: " + shown;
+  }
   // Another match than the leftmost may be found, unless the pattern goes from the start of the text on.
   PlainMatcher exact(text, pattern.groups, pattern.case_sensitive);
   if (!exact.matches_at(pattern.nodes, pairs[0].start, pairs[0].end) &&

@@ -165,6 +165,7 @@ TEST(Regex, FindsTheMatchesOfItsSyntax) {
       {"-?[^,]+", ",,ab", "(2,4)"},
       {"(b\\d)?[^x]", "xa", "(1,2)(-1,-1)"},
       {"(?:b\\d)?a?", "ab", "(0,1)"},
+      {"([ab]{2}|-*)b\\1b", "1bbb", "(1,3)(1,1)"},
       // Anchors hold at the ends of the text only, once.
       {"^b", "a\nb", "1"},
       {"a$", "a\n", "1"},
@@ -253,6 +254,7 @@ TEST(Regex, HostileTextsEndTheSearch) {
   EXPECT_EQ(Regex("a.*?b.*?c").search(times(2048, "ab")), "2");
   EXPECT_EQ(Regex("a.{500,}b").search(times(65536, "a")), "1");
   EXPECT_EQ(Regex("a.{500,}a\\w\\d").search(times(65536, "a")), "2");
+  EXPECT_EQ(Regex("b" + times(40, "(?:a|.)") + "x").search("b" + times(50, "a") + "x"), "2");
   EXPECT_EQ(Regex("(a?){5}(a?){5}(a?){5}b\\d").search(times(5000, "a") + "b"), "1");
 }
 
