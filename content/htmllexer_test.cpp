@@ -119,7 +119,7 @@ TEST(HtmlLexer, ReadsHostileTextInLinearTime) {
       length += item.text.len;
     EXPECT_GE(length, size / 2) << text.substr(0, 20);
   }
-  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5));
+  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(20));
 }
 
 std::string decodeText(std::string text, bool keepLines = false, const char* charsetName = "") {

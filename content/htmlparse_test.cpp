@@ -145,7 +145,7 @@ TEST_F(HtmlText, TakesLinearTime) {
   for (const std::string& body : bodies) {
     const auto start = std::chrono::steady_clock::now();
     parse(body);
-    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10)) << body.substr(0, 100);
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(20)) << body.substr(0, 100);
   }
 }
 

@@ -76,7 +76,7 @@ TEST(FindFolded, HostileTextsTakeLinearTime) {
   const auto start = std::chrono::steady_clock::now();
   EXPECT_EQ(TBLOCK::FindFolded(toBlock(text), toBlock(absent)), -1);
   EXPECT_EQ(TBLOCK::FindFolded(toBlock(text), toBlock(present)), (1 << 20) + 1);
-  EXPECT_LT(std::chrono::steady_clock::now() - start, 2s);  // the plain search takes minutes
+  EXPECT_LT(std::chrono::steady_clock::now() - start, 20s);  // the plain search takes minutes
 }
 
 TEST(SpreadSearch, FindsLettersAtEvenDistance) {

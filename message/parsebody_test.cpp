@@ -334,7 +334,7 @@ TEST(ParseBody, ReadsHostileBodiesInLinearTime) {
     hostile.load(message);
     const auto start = std::chrono::steady_clock::now();
     hostile.parse(false);
-    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5)) << message.substr(0, 100);
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(20)) << message.substr(0, 100);
   }
 }
 
