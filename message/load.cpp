@@ -39,16 +39,18 @@ uint32_t headerEnd(TBLOCK message) {
 
 // How many bytes behind the header are looked at.
 int64_t bodyLimit(const TBLOCKVECT& params) {
-  int64_t limit = ScanLimits::analysedBody;
   for (const TBLOCK word : params) {
     if (!TBLOCK::IsBlockPrefixedByStr(word, "maxmsgsize=")) continue;
     TBLOCK value = word.from(word.find('=') + 1).trimmed();
-    if (!value.empty() && value.front() == '+') value.advance(1);
+    const bool negative = !value.empty() && value.front() == '-';
+    if (negative || (!value.empty() && value.front() == '+')) value.advance(1);
     const std::string_view digits = value.view();
+    uint32_t limit = UINT32_MAX;  // what is larger counts as this
     const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), limit);
-    return error == std::errc::result_out_of_range ? UINT32_MAX : limit;
+    if (error == std::errc::invalid_argument) break;
+    return negative ? -int64_t{limit} : limit;
   }
-  return limit;
+  return ScanLimits::analysedBody;
 }
 
 }  // namespace

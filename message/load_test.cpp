@@ -50,7 +50,9 @@ TEST(Load, LimitsTheBodyThatIsLookedAt) {
       {"maxmsgsize=none", "\r\n\r\n", 5 + kMiB},
       {"maxmsgsize=-7", "\r\n\r\n", 0},
       {"maxmsgsize=4294967296", "\r\n\r\n", 8 + 3 * kMiB},
+      {"maxmsgsize=9223372036854775807", "\r\n\r\n", 8 + 3 * kMiB},
       {"maxmsgsize=99999999999999999999", "\r\n\r\n", 8 + 3 * kMiB},
+      {"maxmsgsize=-99999999999999999999", "\r\n\r\n", 0},
   };
   for (const auto& c : cases) {
     TestMessage message;
