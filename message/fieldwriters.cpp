@@ -6,6 +6,14 @@
 
 namespace {
 
+// A value as the rest of a line: senders must not be able to add lines of their own.
+STR onOneLine(TBLOCK value) {
+  STR text(value);
+  for (char& c : text)
+    if (c == '\r' || c == '\n' || !c) c = ' ';
+  return text;
+}
+
 // Calls write(name, values) for the rules that hold, until it returns false. Each is evaluated afresh.
 template <class Write>
 void forMatchedValues(TQXMSG& message, const SectionName& name, Write write) {
@@ -39,16 +47,16 @@ void TQXMSG::writeRegexFieldsInline(const SectionName& section, STR& text) {
 void TQXMSG::writeRegexFields(const SectionName& section, KVData& writer) {
   forMatchedValues(*this, section, [&](TBLOCK name, const TBLOCKVECT& values) {
     for (const TBLOCK value : values)
-      if (!value.empty() && !writer.writeBlock(name, value)) return false;
+      if (!value.empty() && !writer.writeBlock(name, onOneLine(value).block())) return false;
     return true;
   });
 }
 
 void TQXMSG::writeRegexFields(const SectionName& section, TBLOCK& out, uint32_t size) {
   if (out.len >= size) return;
-  uint8_t* const text = writable(out.ptr);
+  uint8_t* const buffer = writable(out.ptr);
   const auto add = [&](TBLOCK piece) {
-    std::copy(piece.begin(), piece.end(), text + out.len);
+    std::copy(piece.begin(), piece.end(), buffer + out.len);
     out.len += piece.len;
   };
   forMatchedValues(*this, section, [&](TBLOCK name, const TBLOCKVECT& values) {
@@ -56,9 +64,10 @@ void TQXMSG::writeRegexFields(const SectionName& section, TBLOCK& out, uint32_t 
       if (value.empty()) continue;
       const uint64_t length = uint64_t{name.len} + equalBlock.len + value.len + crlfBlock.len;
       if (length >= size - out.len) return false;  // a NUL follows
-      for (const TBLOCK piece : {name, equalBlock, value, crlfBlock}) add(piece);
+      const STR text = onOneLine(value);
+      for (const TBLOCK piece : {name, equalBlock, text.block(), crlfBlock}) add(piece);
     }
     return true;
   });
-  text[out.len] = 0;
+  buffer[out.len] = 0;
 }

@@ -51,4 +51,15 @@ TEST_F(FieldWriters, WriteWholeRecordsOnly) {
   EXPECT_EQ(block.block().view(), "Key=a\r\nKey=b\r\n");
 }
 
+TEST_F(FieldWriters, KeepAValueOnItsLine) {
+  emails.empty();
+  emails.append(toBlock("a\r\nKey=b"));
+  EXPECT_EQ(buffer(60), "xKey=a  Key=b\r\n=v\r\n");
+  BLOCK block(60);
+  KVData writer(block);
+  writeRegexFields("Out", writer);
+  writer.finish();
+  EXPECT_EQ(block.block().view(), "Key=a  Key=b\r\n=v\r\n");
+}
+
 }  // namespace
