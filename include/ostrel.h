@@ -85,7 +85,7 @@ typedef struct QXSCANPARAMS {
   const char* messageFile;
   const char* mailbox; /* the recipient; selects his white lists */
   uint32_t firstListLength;
-  const char* firstList; /* addresses with scores, a line each */
+  const char* firstList; /* "-" and a black sender, "+" a white one, "=" a white recipient, a line each */
   uint32_t secondListLength;
   const char* secondList;
   const char* keywordFile;          /* a compiled dictionary for this scan alone */
@@ -98,7 +98,7 @@ typedef struct QXSCANPARAMS {
   const char* subjectPrefix;        /* put before the Subject when the status isn't QX_CLEAN */
   int32_t status;                   /* out */
   int32_t score;                    /* out: above 99 is spam */
-  char* cause;                      /* out: the evidence */
+  char* cause;                      /* out: the version and the evidence, see below */
   int32_t causeSize;
   uint32_t reserved;
   char* version; /* out */
@@ -107,13 +107,25 @@ typedef struct QXSCANPARAMS {
   int32_t bailout;     /* score at which the checks stop; taken when above 99 */
   const char* profile; /* profile words, joined by commas */
   /* group 3 */
-  const char* params; /* envelope data and options, a word "key=value" a line */
+  const char* params; /* words, a line each, see below */
   char* auxiliary;    /* out: zeroes */
   int32_t auxiliarySize;
   /* group 4 */
   char* fields; /* out: the fields that the dictionary's section "InternalParamsFields" chooses */
   int32_t fieldsSize;
 } QXSCANPARAMS;
+
+/* The cause comes coded, fit for a header that strangers see. With the profile word "PlainCause" it is plain
+ * text; a dictionary of your own decides by its section "No-CryptSpamCause".
+ *
+ * Entries of the lists are addresses, names or IPv4 addresses; a "*" at an end stands for any text.
+ *
+ * The params tell the envelope: "inet=" the client's address, "helo=", "mailfrom=", "rcptto=" (one for each
+ * recipient) and "auth_user="; and options:
+ *   mode=proxy       the message is as SMTP transmits it, with doubled dots and its last line a dot
+ *   maxmsgsize=N     look at N bytes of the body, not at 1 MiB
+ *   ForceWhiteList   white senders count even when the recipient seems to write to himself
+ *   get-iCal-method  list the methods of calendars in `fields` */
 
 /* The directory holds patch lists, the text configuration lines; both may be null. An update replaces what a
  * context holds (null makes a new one) and must not overlap with scans that use it. */
