@@ -26,6 +26,8 @@ TEST_F(HtmlLinks, OfTagsAndText) {
       {"http://AB<b>CD.com/x</b>", {"http://ABCD.com/x|HttpTxtHide"}},
       {"<a href=http://ABCD.com/xy></a>http://AB<b>CD.com/x</b>",
        {"http://ABCD.com/xy", "CD.com/x|HttpTxtWithoutHref"}},
+      // The repair of the second address moves the bytes of the link that was taken from its end.
+      {"http://AB.com www.<b> CD.com/x", {"http://AB.com|HttpTxtWithoutHref", "www.CD.com/x|HttpTxtHide"}},
   };
   for (const auto& c : cases) {
     parse(c.html);

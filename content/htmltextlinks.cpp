@@ -20,19 +20,18 @@ class LinksByUrl {
         pieces_.push_back({place, url});
     }
     std::ranges::sort(pieces_, std::less(), &Piece::place);
-    nextPiece_ = pieces_.begin();
+    nextPiece_ = changed_ = pieces_.begin();
   }
 
   void add(uint32_t first) {
-    for (uint32_t i = first; i < links_.count(); ++i) {
-      const ComparableUrl url(links_.get(i)->url.url);
-      urls_.emplace(url.protocol, folded(url.text), i);
-    }
+    for (uint32_t i = first; i < links_.count(); ++i) insert(i);
   }
 
   // Whether a link goes to an address of the text. Links that were taken from pieces of the address, where
-  // tags cut it, are marked as deleted, those behind such a link excepted. Ask in the order of the text.
-  bool covers(TBLOCK url) {
+  // tags cut it, are marked as deleted, those behind such a link excepted. Ask in the order of the text;
+  // searched: the end of what was read to find the address.
+  bool covers(TBLOCK url, const uint8_t* searched) {
+    readAgain(searched);
     const auto isBefore = [](const Piece& piece, const uint8_t* place) { return piece.place < place; };
     const auto first = std::lower_bound(nextPiece_, pieces_.end(), url.ptr + 1, isBefore);
     const auto last = std::lower_bound(first, pieces_.end(), url.end(), isBefore);
@@ -42,6 +41,7 @@ class LinksByUrl {
       if (i >= link) continue;
       links_.markDeleted(i);
       urls_.erase(piece->url);
+      piece->url = urls_.end();
     }
     nextPiece_ = last;
     return link != none;
@@ -63,6 +63,22 @@ class LinksByUrl {
     return result;
   }
 
+  Url insert(uint32_t i) {
+    const ComparableUrl url(links_.get(i)->url.url);
+    return urls_.emplace(url.protocol, folded(url.text), i).first;
+  }
+
+  // The search for addresses repairs hosts in the text, and so in the links that were taken from there.
+  void readAgain(const uint8_t* searched) {
+    for (; changed_ != pieces_.end() && changed_->place < searched; ++changed_) {
+      if (changed_->url == urls_.end()) continue;
+      const uint32_t i = std::get<index>(*changed_->url);
+      urls_.erase(changed_->url);
+      changed_->url = insert(i);
+      if (links_.get(i)->url.url.end() > searched) break;
+    }
+  }
+
   // The first link that begins with a URL, or with `any` some such link.
   uint32_t firstLink(const ComparableUrl& url, bool any) const {
     uint32_t link = none;
@@ -82,7 +98,7 @@ class LinksByUrl {
   TLINKVECT& links_;
   Urls urls_;
   std::vector<Piece> pieces_;  // links that begin in the text, in its order
-  std::vector<Piece>::iterator nextPiece_;
+  std::vector<Piece>::iterator nextPiece_, changed_;
 };
 
 }  // namespace
@@ -107,7 +123,7 @@ void THTMLCONTEXT::addHiddenLinks() {
     url = DecodeUrl(url, urlDecodeCount, false);
     textRun = TBLOCK::between(textRun.ptr, url.ptr);
     if (!known) known.emplace(links, text);
-    if (known->covers(url)) continue;
+    if (known->covers(url, rest.ptr)) continue;
     const uint32_t count = links.count();
     addUrl(url, toBlock("HttpTxtHide"), true);
     known->add(count);
