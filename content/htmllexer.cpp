@@ -4,6 +4,8 @@
 #include <cstring>
 #include <string_view>
 
+#include "core/runs.h"
+
 namespace {
 
 // Elements whose content is no text, and what they become.
@@ -13,10 +15,6 @@ struct Swallowed {
 };
 constexpr Swallowed kSwallowed[] = {{htTitle, hikTitle},       {htStyle, hikStyle},     {htScript, hikScript},
                                     {htNoscript, hikNoscript}, {htComment, hikComment}, {htXml, hikXml}};
-
-TBLOCK between(const uint8_t* begin, const uint8_t* end) {
-  return {static_cast<uint32_t>(end - begin), begin};
-}
 
 constexpr uint32_t nameStops = extBitColon | extBitGreater | extBitSlash | extBitWhiteSpace;
 
@@ -28,7 +26,7 @@ const uint8_t* findNameStop(const uint8_t* p, const uint8_t* end) {
 // The tag whose name runs up to stop.
 THTMLTAG identify(const uint8_t* name, const uint8_t* stop, const uint8_t* end) {
   if (stop != end && *stop == ':') return htPrefixed;
-  const TBLOCK text = between(name, stop);
+  const TBLOCK text = TBLOCK::between(name, stop);
   if (text.len >= 2) {
     const uint8_t first = TBLOCK::LowerConvTable[text[0]], second = TBLOCK::LowerConvTable[text[1]];
     if (first == 'x' && second == '-') return htExtension;
@@ -70,9 +68,12 @@ THTMLTAG identifyInner(HtmlCursor& cursor, const uint8_t* p, THITEM& item) {
 
 // The end of the tag at the cursor: behind its '>', or before a known tag that begins inside it.
 const uint8_t* findTagEnd(HtmlCursor& cursor, THITEM& item) {
+  constexpr uint32_t marks = extBitLess | extBitGreater | extBitQuote | extBitDoubleQuote;
+  const uint8_t* const end = cursor.end();
   uint8_t quote = 0;
-  for (const uint8_t* p = cursor.begin() + 2; p < cursor.end(); ++p) {
+  for (const uint8_t* p = cursor.begin() + 2; p < end; ++p) {
     const uint8_t c = *p;
+    if (!(ExtBitChars[c] & marks)) continue;
     if (c == '<') {
       const THTMLTAG inner = identifyInner(cursor, p, item);
       if (inner != htUnknown && !(quote && inner == htBr)) return p;
@@ -80,11 +81,11 @@ const uint8_t* findTagEnd(HtmlCursor& cursor, THITEM& item) {
       if (c == quote) quote = 0;
     } else if (c == '>') {
       return p + 1;
-    } else if (BitChars[c] & bitQuote && (p[-1] == '=' || ExtBitChars[p[-1]] & extBitWhiteSpace)) {
+    } else if (p[-1] == '=' || ExtBitChars[p[-1]] & extBitWhiteSpace) {
       quote = c;
     }
   }
-  return cursor.end();
+  return end;
 }
 
 // The end of an element, behind the '>' of its close tag; null without one.
@@ -119,7 +120,7 @@ void swallowElement(HtmlCursor& cursor, THITEM& item) {
   }
   if (!end && (!cursor.lastClose || cursor.lastClose < cursor.ptr)) end = cursor.end();
   if (!end) return;
-  item.text = between(item.text.ptr, end);
+  item.text = TBLOCK::between(item.text.ptr, end);
   cursor.advance(static_cast<uint32_t>(end - cursor.ptr));
 }
 
@@ -154,20 +155,18 @@ TBLOCK DecodeHtmlRun(TBLOCK run, TCharset& charset, bool keepLines, uint8_t quot
   uint8_t* out = writable(run.ptr);
   const uint8_t* pending = run.ptr;  // read, but not yet converted and written
   const auto flush = [&](const uint8_t* end) {
-    TBLOCK converted = between(pending, end);
+    TBLOCK converted = TBLOCK::between(pending, end);
     if (charset.family != csUnknown) charset.decode(converted, converted);
     if (out != converted.ptr) std::memmove(out, converted.ptr, converted.len);
     out += converted.len;
   };
 
   uint32_t last = 0;  // the last character written
-  for (TBLOCK rest = run; !rest.empty();) {
+  for (TBLOCK rest = run;;) {
+    const TBLOCK plainRun = cutBefore(rest, [](uint8_t b) { return b <= ' ' || b == '&' || b == 0xA0; });
+    if (!plainRun.empty()) last = plainRun.back();
+    if (rest.empty()) break;
     const uint8_t byte = rest.front();
-    if (byte > ' ' && byte != '&' && byte != 0xA0) {
-      last = byte;
-      rest.advance(1);
-      continue;
-    }
     TBLOCK next = rest;
     uint32_t c = byte;
     if (byte == '&') {
@@ -194,7 +193,7 @@ TBLOCK DecodeHtmlRun(TBLOCK run, TCharset& charset, bool keepLines, uint8_t quot
     rest = next;
   }
   flush(run.end());
-  return between(run.ptr, out);
+  return TBLOCK::between(run.ptr, out);
 }
 
 }  // namespace
@@ -228,7 +227,7 @@ void ParseTagItem(HtmlCursor& cursor, THITEM& item) {
     return;
   }
   if (!(BitChars[second] & bitAlpha) && second != '/' && second != '?') return;
-  const TBLOCK taken = between(cursor.ptr, findTagEnd(cursor, item));
+  const TBLOCK taken = TBLOCK::between(cursor.ptr, findTagEnd(cursor, item));
   IdentifyTagItem(item, taken);
   cursor.advance(taken.len);
   if (item.kind == hikOpen) swallowElement(cursor, item);
@@ -261,7 +260,7 @@ void DecodeTag(THITEM& item, TCharset& charset, bool keepLines) {
     *out++ = *value++;
     const uint8_t* stop = value;
     while (stop != end && (*stop != quote || stop[-1] == '\\')) ++stop;
-    const TBLOCK decoded = DecodeHtmlRun(between(value, stop), charset, keepLines, quote);
+    const TBLOCK decoded = DecodeHtmlRun(TBLOCK::between(value, stop), charset, keepLines, quote);
     std::memmove(out, decoded.ptr, decoded.len);
     out += decoded.len;
     // The close quote and what follows, up to the next value.
@@ -269,7 +268,7 @@ void DecodeTag(THITEM& item, TCharset& charset, bool keepLines) {
     std::memmove(out, stop, static_cast<size_t>(value - stop));
     out += value - stop;
   }
-  item.text = between(item.text.ptr, out);
+  item.text = TBLOCK::between(item.text.ptr, out);
 }
 
 TBLOCK DecodeBlockEntities(TBLOCK text) {
@@ -288,5 +287,5 @@ TBLOCK DecodeBlockEntities(TBLOCK text) {
     if (c >= ' ') *out++ = c;
   }
   std::fill(out, writable(text.end()), ' ');
-  return between(text.ptr, out);
+  return TBLOCK::between(text.ptr, out);
 }

@@ -22,19 +22,6 @@ bool cutSuffix(TBLOCK& b, const char* suffix) {
   return true;
 }
 
-// Up to the first ';' outside double quotes.
-TBLOCK cutDeclaration(TBLOCK& style) {
-  bool quoted = false;
-  const uint8_t* stop = std::find_if(style.begin(), style.end(), [&](uint8_t c) {
-    quoted ^= c == '"';
-    return c == ';' && !quoted;
-  });
-  const TBLOCK declaration = style.first(static_cast<uint32_t>(stop - style.begin()));
-  style.advance(declaration.len);
-  style.advance(1);
-  return declaration;
-}
-
 // The address in "url(...)"; false when the value has none.
 bool cutImageUrl(TBLOCK value, TBLOCK& url) {
   constexpr std::string_view opening = "url(";
@@ -91,8 +78,7 @@ bool GetNextStyleProp(StyleCursor& style, TBLOCK& name, TBLOCK& value) {
     rest.advance(style.noCommentEnd ? 2 : static_cast<uint32_t>(end) + 2);
   }
   unwrap(rest);
-  value = cutDeclaration(rest).trimmed();
-  rest = rest.trimmed();
+  value = TBLOCK::BlockBeforeUnquotedChar(rest, ';');
   name = TBLOCK::BlockBeforeChar(value, ':', true);
   value = value.trimmed();
   return !name.empty();

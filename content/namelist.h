@@ -13,6 +13,8 @@ inline bool isListed(TBLOCK name, NameList list) {
   const auto fold = [](uint8_t c) { return TBLOCK::LowerConvTable[c]; };
   return !name.empty() && std::ranges::any_of(list, [&](std::string_view item) {
     const auto first = static_cast<uint8_t>(item.front());
-    return (first == '*' || fold(first) == fold(name.front())) && matchStarPattern(name, toBlock(item));
+    if (first != '*' && fold(first) != fold(name.front())) return false;
+    return item.find('*') == item.npos ? TBLOCK::EqualFolded(name, toBlock(item))
+                                       : matchStarPattern(name, toBlock(item));
   });
 }

@@ -9,7 +9,7 @@ namespace {
 
 using Action = void (*)(THTMLCONTEXT&, const THITEM&);
 
-TBLOCK valueOf(const THITEM& tag, const char* attribute) {
+TBLOCK valueOf(const THITEM& tag, std::string_view attribute) {
   TBLOCK value;
   GetTagParamValue(tag, attribute, value);
   return value;
@@ -208,7 +208,7 @@ constexpr std::array<TagAction, kTagCount> actionsByTag = [] {
 void THTMLCONTEXT::openTag(const THITEM& tag) {
   if (const Action action = actionsByTag[static_cast<uint32_t>(tag.tag)].open) action(*this, tag);
   if (const TBLOCK value = valueOf(tag, "class"); !value.empty()) classes.append(value);
-  for (const char* attribute : {"name", "id"})
+  for (const std::string_view attribute : {"name", "id"})
     if (const TBLOCK value = valueOf(tag, attribute); !value.empty()) names.append(value);
   addTag(tag);
   addTagParams(tag);

@@ -5,6 +5,7 @@
 #include "content/htmlentity.h"
 #include "core/byteset.h"
 #include "core/charset.h"
+#include "core/runs.h"
 
 using namespace std::literals;
 
@@ -22,14 +23,8 @@ bool endsWithName(TBLOCK text, TBLOCK name) {
   return true;
 }
 
-TBLOCK upTo(TBLOCK text, const ByteSet& stops) {
-  const uint8_t* stop = std::find_if(text.begin(), text.end(), [&](uint8_t c) { return stops.has(c); });
-  return text.first(static_cast<uint32_t>(stop - text.begin()));
-}
-
 TBLOCK cutAt(TBLOCK& cursor, const ByteSet& stops) {
-  const TBLOCK before = upTo(cursor, stops);
-  cursor.advance(before.len);
+  const TBLOCK before = cutBefore(cursor, stops);
   cursor.advance(1);
   return before;
 }
@@ -45,7 +40,7 @@ TBLOCK cutValue(TBLOCK& cursor, const ByteSet& bareEnd) {
 
 void skipTagName(TBLOCK& cursor) {
   cursor = cursor.leftTrimmed();
-  while (!cursor.empty() && !(BitChars[cursor.front()] & bitWhiteSpace)) cursor.advance(1);
+  cutBefore(cursor, [](uint8_t c) { return (BitChars[c] & bitWhiteSpace) != 0; });
   cursor.advance(1);
 }
 
@@ -58,10 +53,10 @@ uint8_t escapedByte(TBLOCK text) {
 
 }  // namespace
 
-bool GetTagParamValue(TBLOCK text, const char* name, TBLOCK& value) {
+bool GetTagParamValue(TBLOCK text, std::string_view name, TBLOCK& value) {
   constexpr ByteSet valueEnd("\t\n\r \"'>"sv);
   value = {};
-  const TBLOCK wanted = toBlock(name ? name : "");
+  const TBLOCK wanted = toBlock(name);
   if (wanted.empty()) return false;
   for (int64_t at = text.find('='); at >= 0; at = text.find('=', static_cast<uint32_t>(at) + 1)) {
     const TBLOCK before = text.first(static_cast<uint32_t>(at)).rightTrimmed();
@@ -99,10 +94,7 @@ bool GetFirstTagParam(TBLOCK& cursor, TBLOCK& name, TBLOCK& value) {
 bool GetNextTagParam(TBLOCK& cursor, TBLOCK& name, TBLOCK& value, bool allowNoValue) {
   constexpr ByteSet valueEnd("\t\n\r >"sv);
   name = value = {};
-  while (!cursor.empty() && BitChars[cursor.front()] & bitHtmlParam) cursor.advance(1);
-  TBLOCK found = cursor;
-  while (!cursor.empty() && !(BitChars[cursor.front()] & bitHtmlParam)) cursor.advance(1);
-  found.len -= cursor.len;
+  const TBLOCK found = nextWord(cursor, bitHtmlParam);
   cursor = cursor.leftTrimmed();
   const bool hasValue = !cursor.empty() && cursor.front() == '=';
   if (hasValue || allowNoValue) name = found;
@@ -126,10 +118,9 @@ TBLOCK DecodeUrl(TBLOCK url, int32_t& obfuscations, bool decodeReserved) {
   uint8_t* out = start;
   uint32_t disguised = 0;
   while (!rest.empty()) {
-    const TBLOCK plain = upTo(rest, special);
+    const TBLOCK plain = cutBefore(rest, special);
     if (out != plain.ptr) std::memmove(out, plain.ptr, plain.len);
     out += plain.len;
-    rest.advance(plain.len);
     if (rest.empty()) break;
     uint8_t c = rest.front();
     if (c == '%') {

@@ -104,7 +104,7 @@ const char* textCode(TAGPATTERN& pattern, const THITEM& item) {
   return "TX";
 }
 
-bool hasParam(const THITEM& tag, const char* name) {
+bool hasParam(const THITEM& tag, std::string_view name) {
   TBLOCK value;
   return GetTagParamValue(tag, name, value);
 }
@@ -113,9 +113,9 @@ bool hasParam(const THITEM& tag, const char* name) {
 
 void THTMLCONTEXT::addTag(const THITEM& tag) {
   if (tags.count() >= kMaxTags || (tag.tag == htUnknown && !tag.text.any(bitWhiteSpace))) return;
-  std::replace_if(
-      writable(tag.text.begin()), writable(tag.text.end()), [](uint8_t c) { return c == '\r' || c == '\n'; },
-      ' ');
+  for (const uint8_t lineEnd : crlfBytes)
+    for (int64_t at = -1; (at = tag.text.find(lineEnd, static_cast<uint32_t>(at + 1))) >= 0;)
+      writable(tag.text.ptr)[at] = ' ';
   tags.append(tag.text);
 }
 
@@ -183,7 +183,9 @@ void THTMLCONTEXT::addPattern(const THITEM& item) {
 
 void THTMLCONTEXT::addTagParams(const THITEM& tag) {
   if (tag.tag == htUnknown || tag.tag == htPrefixed || tag.tag == htExtension || tag.tag == htCf) return;
-  const auto begins = [](TBLOCK b, const char* prefix) { return TBLOCK::IsBlockPrefixedByStr(b, prefix); };
+  const auto begins = [](TBLOCK b, std::string_view prefix) {
+    return TBLOCK::EqualFolded(b.first(static_cast<uint32_t>(prefix.size())), toBlock(prefix));
+  };
   const auto holds = [](TBLOCK b, const char* part) { return TBLOCK::BlockContainsStr(b, part); };
   const std::string_view tagName = TagInfos[tag.tag].name;
   STR& setting = patternSegment;
