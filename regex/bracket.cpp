@@ -22,8 +22,8 @@ void cut_range(std::vector<zb_regex_range>& ranges, zb_regex_range cut) {
   ranges = std::move(rest);
 }
 
-}  // namespace
-
+// While a class is negated (positive false) adding takes the value out of the stored set, so that it becomes
+// a member either way.
 void add_member(zb_regex_element& bracket, uint32_t c) {
   const auto single = std::lower_bound(bracket.points.begin(), bracket.points.end(), c);
   const bool stored = single != bracket.points.end() && *single == c;
@@ -48,6 +48,86 @@ void add_range(zb_regex_element& bracket, zb_regex_range added) {
   } else {
     bracket.ranges.insert(range, added);
   }
+}
+
+// \D, \S and \W negate the whole class.
+void add_shorthand(zb_regex_element& bracket, char letter, bool case_sensitive) {
+  const char lower = static_cast<char>(letter | 0x20);
+  if (lower == 's') {
+    add_range(bracket, {9, 13});
+    add_member(bracket, ' ');
+  } else {
+    add_range(bracket, {'0', '9'});
+  }
+  if (lower == 'w') {
+    if (case_sensitive) add_range(bracket, {'a', 'z'});
+    add_range(bracket, {'A', 'Z'});
+    add_member(bracket, '_');
+  }
+  if (letter != lower) bracket.positive = false;
+}
+
+// The character that stands behind a backslash; false when the pattern ends before it does.
+bool escaped_member(PatternReader& in, uint32_t& c) {
+  if (in.at_end()) return false;
+  if (in.control_escape(c)) return true;
+  if (in.skip("x")) return in.hex_character(c);
+  c = in.character();
+  return true;
+}
+
+zb_reg_errcode_t read_members(PatternReader& in, bool case_sensitive, zb_regex_element& bracket) {
+  const auto stored = [&](uint32_t c) { return case_sensitive ? c : fold(c); };
+  const auto empty = [&] { return bracket.points.empty() && bracket.ranges.empty(); };
+  const bool negated = in.skip("^");
+
+  constexpr uint32_t none = 0xFFFFFFFF;
+  uint32_t last = none;  // the single member that a range can start from
+  while (!in.at_end()) {
+    if (in.skip("]")) {
+      if (negated) bracket.positive = !bracket.positive;
+      return empty() ? ZB_REG_INTERVAL : ZB_REG_OK;
+    }
+    const bool range = in.skip("-");
+    if (range && in.at_end()) break;
+    if (range && (in.peek() == ']' || empty())) {
+      last = '-';
+      add_member(bracket, last);
+      continue;
+    }
+    if (range && last == none) return ZB_REG_CHARACTER;
+
+    uint32_t c;
+    if (!in.skip("\\")) {
+      c = in.character();
+    } else if (const char letter = range ? '\0' : in.shorthand()) {
+      add_shorthand(bracket, letter, case_sensitive);
+      last = none;
+      continue;
+    } else if (!escaped_member(in, c)) {
+      break;
+    }
+    c = stored(c);
+    if (range) {
+      if (c < last) return ZB_REG_INTERVAL;
+      add_range(bracket, {last, c});
+      last = none;
+    } else {
+      add_member(bracket, c);
+      last = c;
+    }
+  }
+  return ZB_REG_BRACKET;
+}
+
+}  // namespace
+
+ElementPtr read_bracket(PatternReader& in, bool case_sensitive, zb_reg_errcode_t& err) {
+  auto bracket = make_element(zb_reg_type::interval_utf8);
+  bracket->folded = !case_sensitive;
+  bracket->min_len = bracket->max_len = 1;
+  err = read_members(in, case_sensitive, *bracket);
+  return bracket;
 }
 
 bool bracket_matches(const zb_regex_element& bracket, uint32_t c) {

@@ -1,12 +1,12 @@
-// The members of bracket classes.
+// Bracket classes: how they are read, and what they match.
 #pragma once
 
 #include "regex/element.h"
+#include "regex/pattern_reader.h"
+#include "regex/zb_regex.h"
 
-// While a class is negated (positive false) adding takes the value out of the stored set, so that it becomes
-// a member either way.
-void add_member(zb_regex_element& bracket, uint32_t c);
-void add_range(zb_regex_element& bracket, zb_regex_range range);
+// The class whose opening bracket was read; on an error what was read of it.
+ElementPtr read_bracket(PatternReader& in, bool case_sensitive, zb_reg_errcode_t& err);
 
 // Whether the class matches a character, which is folded first in a folded class.
 bool bracket_matches(const zb_regex_element& bracket, uint32_t c);

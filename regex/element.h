@@ -133,3 +133,11 @@ inline constexpr size_t max_literal_heads = 8;
 inline ElementPtr make_element(zb_reg_type kind) {
   return std::make_unique<zb_regex_element>(kind);
 }
+
+// Appends to a sequence and adds to its lengths.
+void append_element(zb_regex_element& sequence, ElementPtr element);
+// Takes the last element out of a sequence; null when there is none.
+ElementPtr remove_last_element(zb_regex_element& sequence);
+
+// Adds an alternative and brings lengths, first byte and dispatch up to date.
+void add_alternative(zb_regex_element& alternation, ElementPtr element);

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "regex/bracket.h"
-#include "regex/character.h"
+#include "regex/pattern_reader.h"
 
 namespace {
 
@@ -12,43 +12,16 @@ constexpr uint32_t max_nesting = 1000;
 
 constexpr uint32_t repetitions = 1000;  // of * and +
 
-// Takes the last element out of a sequence; null when there is none.
-ElementPtr remove_last_element(zb_regex_element& sequence) {
-  if (sequence.children.empty()) return nullptr;
-  ElementPtr element = std::move(sequence.children.back());
-  sequence.children.pop_back();
-  sequence.min_len -= saturated_product(element->min, element->min_len);
-  sequence.max_len -= saturated_product(element->max, element->max_len);
-  return element;
-}
-
-constexpr bool is_digit(char c) {
-  return c >= '0' && c <= '9';
-}
-
-constexpr uint32_t hex_value(char c) {
-  if (is_digit(c)) return c - '0';
-  if (c >= 'A' && c <= 'F') return c - 'A' + 10;
-  if (c >= 'a' && c <= 'f') return c - 'a' + 10;
-  return 0;
-}
-
 class Parser {
  public:
   Parser(std::string_view pattern, bool captures, zb_reg_errcode_t& err)
-      : pattern_(pattern), captures_(captures), err_(err) {}
+      : in_(pattern), captures_(captures), err_(err) {}
 
   // One group up to its closing parenthesis, or the whole pattern: a sequence or an alternation.
-  ElementPtr group(bool case_sensitive);
+  ElementPtr read_group(bool case_sensitive);
   uint32_t group_count() const { return static_cast<uint32_t>(groups_.size()); }
 
  private:
-  bool at_end() const { return pos_ >= pattern_.size(); }
-  bool skip(std::string_view token) {
-    if (!pattern_.substr(pos_).starts_with(token)) return false;
-    pos_ += static_cast<uint32_t>(token.size());
-    return true;
-  }
   ElementPtr fail(zb_reg_errcode_t err, ElementPtr element = nullptr) {
     err_ = err;
     return element;
@@ -57,30 +30,11 @@ class Parser {
   ElementPtr atom(bool& case_sensitive);
   ElementPtr escape(bool case_sensitive);
   ElementPtr back_reference(bool case_sensitive);
-  ElementPtr bracket(bool case_sensitive);
-  void shorthand(zb_regex_element& bracket, char letter, bool case_sensitive);
-  uint32_t escaped_member();
   void quantify(zb_regex_element& sequence);
-  uint32_t number();
 
-  // The character at the position, moving past it.
-  uint32_t character() {
-    const auto c = character_at(reinterpret_cast<const uint8_t*>(pattern_.data()), pos_,
-                                static_cast<uint32_t>(pattern_.size()));
-    pos_ += c.length;
-    return c.value;
-  }
-  bool hex_character(uint32_t& c) {
-    if (pattern_.size() - pos_ < 2) return false;
-    c = hex_value(pattern_[pos_]) * 16 + hex_value(pattern_[pos_ + 1]);
-    pos_ += 2;
-    return true;
-  }
-
-  const std::string_view pattern_;
+  PatternReader in_;
   const bool captures_;
   zb_reg_errcode_t& err_;
-  uint32_t pos_ = 0;
   uint32_t depth_ = 0;
   std::vector<const zb_regex_element*> groups_;  // by number
 };
@@ -117,17 +71,12 @@ ElementPtr shorthand_class(char letter) {
   return element;
 }
 
-// The byte of \b, \n, \r and \t; 0 for any other letter.
-constexpr uint32_t control_escape(char letter) {
-  return letter == 'b' ? 8 : letter == 'n' ? 10 : letter == 'r' ? 13 : letter == 't' ? 9 : 0;
-}
-
-ElementPtr Parser::group(bool case_sensitive) {
+ElementPtr Parser::read_group(bool case_sensitive) {
   const bool whole = groups_.empty();
   auto sequence = make_element(zb_reg_type::subexp);
   sequence->case_sensitive = case_sensitive;
   if (!whole && ++depth_ > max_nesting) return fail(ZB_REG_MEMORY, std::move(sequence));
-  if ((whole || !skip("?:")) && (whole || captures_)) {
+  if ((whole || !in_.skip("?:")) && (whole || captures_)) {
     sequence->group = static_cast<int32_t>(groups_.size());
     groups_.push_back(sequence.get());
   }
@@ -142,16 +91,16 @@ ElementPtr Parser::group(bool case_sensitive) {
     return std::move(alternation);
   };
 
-  while (!at_end()) {
+  while (!in_.at_end()) {
     ElementPtr element = atom(case_sensitive);
-    if (!element && err_ == ZB_REG_OK && at_end()) break;
+    if (!element && err_ == ZB_REG_OK && in_.at_end()) break;
     if (!element && err_ == ZB_REG_OK) {
-      const char c = pattern_[pos_];
+      const char c = in_.peek();
       if (c == '(') {
-        ++pos_;
-        element = this->group(case_sensitive);
+        in_.next();
+        element = read_group(case_sensitive);
       } else if (c == ')') {
-        ++pos_;
+        in_.next();
         --depth_;
         if (whole) err_ = ZB_REG_CLOSING_PAREN;
         return close();
@@ -160,7 +109,7 @@ ElementPtr Parser::group(bool case_sensitive) {
         if (err_ != ZB_REG_OK) return sequence;
         continue;
       } else if (c == '|') {
-        ++pos_;
+        in_.next();
         if (!alternation) {
           alternation = make_element(zb_reg_type::alt);
           alternation->dispatch = true;
@@ -173,7 +122,7 @@ ElementPtr Parser::group(bool case_sensitive) {
         sequence->case_sensitive = entry_mode;
         continue;
       } else {
-        element = literal(character(), case_sensitive);
+        element = literal(in_.character(), case_sensitive);
       }
     }
     if (element) {
@@ -189,18 +138,18 @@ ElementPtr Parser::group(bool case_sensitive) {
 // An element that one construct of the syntax makes on its own; null when the position holds none. A case
 // switch only changes the mode.
 ElementPtr Parser::atom(bool& case_sensitive) {
-  if (skip("(?i)")) case_sensitive = false;
-  if (skip("(?-i)")) case_sensitive = true;
-  if (at_end()) return nullptr;
-  switch (pattern_[pos_]) {
+  if (in_.skip("(?i)")) case_sensitive = false;
+  if (in_.skip("(?-i)")) case_sensitive = true;
+  if (in_.at_end()) return nullptr;
+  switch (in_.peek()) {
     case '^':
     case '$': {
-      auto element = make_element(pattern_[pos_++] == '^' ? zb_reg_type::start_line : zb_reg_type::end_line);
+      auto element = make_element(in_.next() == '^' ? zb_reg_type::start_line : zb_reg_type::end_line);
       element->weight = 0.0f;
       return element;
     }
     case '.': {
-      ++pos_;
+      in_.next();
       auto element = make_element(zb_reg_type::any_character);
       element->min_len = element->max_len = 1;
       element->wide = true;
@@ -208,10 +157,10 @@ ElementPtr Parser::atom(bool& case_sensitive) {
       return element;
     }
     case '[':
-      ++pos_;
-      return bracket(case_sensitive);
+      in_.next();
+      return read_bracket(in_, case_sensitive, err_);
     case '\\':
-      ++pos_;
+      in_.next();
       return escape(case_sensitive);
     default:
       return nullptr;
@@ -219,24 +168,13 @@ ElementPtr Parser::atom(bool& case_sensitive) {
 }
 
 ElementPtr Parser::escape(bool case_sensitive) {
-  if (at_end()) return fail(ZB_REG_ESCAPE);
-  const char letter = pattern_[pos_];
-  if (is_digit(letter)) return back_reference(case_sensitive);
-  if (std::string_view("dDsSwW").find(letter) != std::string_view::npos) {
-    ++pos_;
-    return shorthand_class(letter);
-  }
-  if (const uint32_t control = control_escape(letter)) {
-    ++pos_;
-    return byte_literal(control, false);
-  }
-  if (letter == 'x') {
-    ++pos_;
-    uint32_t c;
-    if (!hex_character(c)) return fail(ZB_REG_ESCAPE);
-    return code_point_literal(c, !case_sensitive);
-  }
-  return literal(character(), case_sensitive);
+  if (in_.at_end()) return fail(ZB_REG_ESCAPE);
+  if (PatternReader::is_digit(in_.peek())) return back_reference(case_sensitive);
+  if (const char letter = in_.shorthand()) return shorthand_class(letter);
+  uint32_t c;
+  if (in_.control_escape(c)) return byte_literal(c, false);
+  if (!in_.skip("x")) return literal(in_.character(), case_sensitive);
+  return in_.hex_character(c) ? code_point_literal(c, !case_sensitive) : fail(ZB_REG_ESCAPE);
 }
 
 ElementPtr Parser::back_reference(bool case_sensitive) {
@@ -244,7 +182,7 @@ ElementPtr Parser::back_reference(bool case_sensitive) {
   element->folded = !case_sensitive;
   element->wide = true;
   element->weight = -1.0f;
-  element->ref_group = number();
+  element->ref_group = in_.number();
   if (element->ref_group >= groups_.size()) return fail(ZB_REG_BACKREF, std::move(element));
   // One repetition's text. The group may still be open, so its least length can shrink.
   const zb_regex_element& group = *groups_[element->ref_group];
@@ -253,21 +191,13 @@ ElementPtr Parser::back_reference(bool case_sensitive) {
   return element;
 }
 
-uint32_t Parser::number() {
-  uint64_t n = 0;
-  for (; !at_end() && is_digit(pattern_[pos_]); ++pos_) {
-    n = std::min<uint64_t>(n * 10 + (pattern_[pos_] - '0'), unbounded);
-  }
-  return static_cast<uint32_t>(n);
-}
-
 void Parser::quantify(zb_regex_element& sequence) {
   ElementPtr element = remove_last_element(sequence);
   if (!element) {
     err_ = ZB_REG_REPEAT;
     return;
   }
-  switch (pattern_[pos_++]) {
+  switch (in_.next()) {
     case '*':
       element->min = 0;
       element->max = repetitions;
@@ -285,14 +215,14 @@ void Parser::quantify(zb_regex_element& sequence) {
       }
       break;
     default: {
-      const uint32_t min = number();
+      const uint32_t min = in_.number();
       uint32_t max = min;
-      const bool interval = skip(",");
+      const bool interval = in_.skip(",");
       if (interval) {
-        max = number();
+        max = in_.number();
         if (max == 0) max = min < repetitions / 2 ? repetitions : unbounded;
       }
-      if (!skip("}") || max == 0 || max < min) {
+      if (!in_.skip("}") || max == 0 || max < min) {
         err_ = ZB_REG_BRACE;
         return;
       }
@@ -303,92 +233,11 @@ void Parser::quantify(zb_regex_element& sequence) {
   append_element(sequence, std::move(element));
 }
 
-ElementPtr Parser::bracket(bool case_sensitive) {
-  auto element = make_element(zb_reg_type::interval_utf8);
-  element->folded = !case_sensitive;
-  element->min_len = element->max_len = 1;
-  const bool negated = skip("^");
-  const auto stored = [&](uint32_t c) { return case_sensitive ? c : fold(c); };
-  const auto empty = [&] { return element->points.empty() && element->ranges.empty(); };
-
-  constexpr uint32_t none = 0xFFFFFFFF;
-  uint32_t last = none;  // the single member that a range can start from
-  while (!at_end()) {
-    if (skip("]")) {
-      if (negated) element->positive = !element->positive;
-      return empty() ? fail(ZB_REG_INTERVAL, std::move(element)) : std::move(element);
-    }
-    if (skip("-")) {
-      if (at_end()) break;
-      if (pattern_[pos_] != ']' && !empty()) {
-        if (last == none) return fail(ZB_REG_CHARACTER, std::move(element));
-        const uint32_t end = stored(skip("\\") ? escaped_member() : character());
-        if (err_ != ZB_REG_OK) return element;
-        if (end < last) return fail(ZB_REG_INTERVAL, std::move(element));
-        add_range(*element, {last, end});
-        last = none;
-        continue;
-      }
-      last = '-';
-    } else if (skip("\\")) {
-      if (at_end()) break;
-      const char letter = pattern_[pos_];
-      if (std::string_view("dDsSwW").find(letter) != std::string_view::npos) {
-        ++pos_;
-        shorthand(*element, letter, case_sensitive);
-        last = none;
-        continue;
-      }
-      last = stored(escaped_member());
-      if (err_ != ZB_REG_OK) return element;
-    } else {
-      last = stored(character());
-    }
-    add_member(*element, last);
-  }
-  return fail(ZB_REG_BRACKET, std::move(element));
-}
-
-// The character after a backslash that stands for one character.
-uint32_t Parser::escaped_member() {
-  if (at_end()) {
-    err_ = ZB_REG_BRACKET;
-    return 0;
-  }
-  const char letter = pattern_[pos_];
-  if (const uint32_t control = control_escape(letter)) {
-    ++pos_;
-    return control;
-  }
-  if (letter != 'x') return character();
-  ++pos_;
-  uint32_t c = 0;
-  if (!hex_character(c)) err_ = ZB_REG_BRACKET;
-  return c;
-}
-
-// \D, \S and \W negate the whole class.
-void Parser::shorthand(zb_regex_element& bracket, char letter, bool case_sensitive) {
-  const char lower = static_cast<char>(letter | 0x20);
-  if (lower == 's') {
-    add_range(bracket, {9, 13});
-    add_member(bracket, ' ');
-  } else {
-    add_range(bracket, {'0', '9'});
-  }
-  if (lower == 'w') {
-    if (case_sensitive) add_range(bracket, {'a', 'z'});
-    add_range(bracket, {'A', 'Z'});
-    add_member(bracket, '_');
-  }
-  if (letter != lower) bracket.positive = false;
-}
-
 }  // namespace
 
 ElementPtr parse_pattern(const PatternSource& source, uint32_t& group_count, zb_reg_errcode_t& err) {
   Parser parser(source.text, source.captures, err);
-  ElementPtr root = parser.group(source.case_sensitive);
+  ElementPtr root = parser.read_group(source.case_sensitive);
   group_count = parser.group_count();
   if (root->kind == zb_reg_type::alt) {
     auto sequence = make_element(zb_reg_type::subexp);
@@ -398,34 +247,4 @@ ElementPtr parse_pattern(const PatternSource& source, uint32_t& group_count, zb_
   }
   root->group = 0;
   return root;
-}
-
-void append_element(zb_regex_element& sequence, ElementPtr element) {
-  sequence.min_len = saturated_sum(sequence.min_len, saturated_product(element->min, element->min_len));
-  sequence.max_len = saturated_sum(sequence.max_len, saturated_product(element->max, element->max_len));
-  sequence.children.push_back(std::move(element));
-}
-
-void add_alternative(zb_regex_element& alternation, ElementPtr element) {
-  if (element->kind == zb_reg_type::alt && element->group == -1 && !element->repeats()) {
-    for (ElementPtr& alternative : element->children) add_alternative(alternation, std::move(alternative));
-    return;
-  }
-  const uint32_t min_len = saturated_product(element->min, element->min_len);
-  const uint32_t max_len = saturated_product(element->max, element->max_len);
-  const uint8_t first_byte = element->min ? element->first_byte : 0;
-  if (alternation.children.empty()) {
-    alternation.case_sensitive = element->case_sensitive;
-    alternation.min_len = min_len;
-    alternation.max_len = max_len;
-    alternation.first_byte = first_byte;
-  } else {
-    alternation.min_len = std::min(alternation.min_len, min_len);
-    alternation.max_len = std::max(alternation.max_len, max_len);
-    if (first_byte != alternation.first_byte || element->case_sensitive != alternation.case_sensitive) {
-      alternation.first_byte = 0;
-    }
-  }
-  if (!first_byte || element->case_sensitive != alternation.case_sensitive) alternation.dispatch = false;
-  alternation.children.push_back(std::move(element));
 }

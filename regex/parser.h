@@ -17,9 +17,3 @@ struct PatternSource {
 
 // The whole pattern as a sequence, also after an error: then as far as it was read.
 ElementPtr parse_pattern(const PatternSource& source, uint32_t& group_count, zb_reg_errcode_t& err);
-
-// Appends to a sequence and adds to its lengths.
-void append_element(zb_regex_element& sequence, ElementPtr element);
-
-// Adds an alternative and brings lengths, first byte and dispatch up to date.
-void add_alternative(zb_regex_element& alternation, ElementPtr element);

@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "regex/element.h"
+#include "regex/finaliser.h"
 #include "regex/optimiser.h"
 #include "regex/parser.h"
 #include "regex/search.h"
@@ -27,8 +28,10 @@ void compile(zb_regex& re, std::string_view pattern, int cflags, zb_reg_errcode_
   re.has_backref = has_back_reference(pattern);
   const bool captures = re.has_backref || !(cflags & ZB_REG_NOSUBMATCH);
   re.root = parse_pattern({pattern, !(cflags & ZB_REG_ICASE), captures}, re.group_count, err);
-  if (err == ZB_REG_OK) err = optimise_pattern(re);
-  re.compiled = err == ZB_REG_OK;
+  if (err == ZB_REG_OK) err = optimise_tree(*re.root);
+  if (err != ZB_REG_OK) return;
+  finalise_pattern(re);
+  re.compiled = true;
 }
 
 void clean(zb_regex& re) {
