@@ -1,0 +1,37 @@
+// What characters, strings and anchors match at a place of the text, rightwards and leftwards.
+#pragma once
+
+#include <cstdint>
+
+#include "regex/element.h"
+
+// Rightwards a position is where a match begins and then where it ends, leftwards the other way round.
+enum class Dir { right, left };
+
+template <Dir D>
+uint32_t ahead(uint32_t pos, uint32_t width) {
+  return D == Dir::right ? pos + width : pos - width;
+}
+template <Dir D>
+uint32_t back(uint32_t pos, uint32_t width) {
+  return D == Dir::right ? pos - width : pos + width;
+}
+
+inline constexpr uint32_t no_width = 0xFFFFFFFF;
+
+// atom_width of those that aren't one byte.
+template <Dir D>
+uint32_t wide_atom_width(const zb_regex_element& e, const uint8_t* text, uint32_t len, uint32_t pos);
+
+// Bytes that one occurrence takes at pos; no_width when none stands there.
+template <Dir D>
+uint32_t atom_width(const zb_regex_element& e, const uint8_t* text, uint32_t len, uint32_t pos) {
+  if (!e.one_byte) return wide_atom_width<D>(e, text, len, pos);
+  if (pos == (D == Dir::right ? len : 0)) return no_width;
+  return e.starts.has(text[D == Dir::right ? pos : pos - 1]) ? 1 : no_width;
+}
+
+// Bytes from pos on that repeat a character, at most `limit`; wide characters only below 0x80.
+template <Dir D>
+uint32_t run_length(const zb_regex_element& e, const uint8_t* text, uint32_t len, uint32_t pos,
+                    uint32_t limit);

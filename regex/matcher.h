@@ -1,0 +1,140 @@
+// Matches the elements of a pattern at places of a text, and finds their other ways of matching when what
+// stands next to them fails.
+#pragma once
+
+#include <cstdint>
+
+#include "regex/atom.h"
+#include "regex/element.h"
+#include "regex/finder.h"
+#include "regex/undo_stack.h"
+#include "regex/zb_regex.h"
+
+class zb_regex_matcher {
+ public:
+  using Element = zb_regex_element;
+  using Code = zb_reg_errcode_t;
+
+  // `pairs` has one for each group, or is null when nobody asks for them.
+  zb_regex_matcher(const zb_regex& re, const uint8_t* text, uint32_t len, zb_regmatch_t* pairs)
+      : re_(re),
+        text_(text),
+        len_(len),
+        pairs_(pairs),
+        work_(least_work + work_per_byte * len),
+        finder_(re, text, len, work_) {}
+
+  // The match begins where matching begins: no pivot is looked for.
+  void stay_in_place() { pass_ = 1; }
+  // Elements with a choice give up, which answers ABANDONED.
+  void refuse_choices() { no_backtrack_ = true; }
+
+  // An element with its repetitions. `match` tries its first way of matching at pos: OK, or NOMATCH with all
+  // as it was. `backtrack`, on an element whose match is in force with everything after it undone, looks for
+  // its next way: OK, or NOMATCH with the element undone. With undo_only it only undoes itself; a pivot
+  // element then still moves on to its next place. Any other answer ends the search.
+  template <Dir D>
+  Code match(const Element& e, uint32_t& pos);
+  template <Dir D>
+  Code backtrack(const Element& e, uint32_t& pos, bool undo_only);
+
+  // The same for a run of a sequence's children, in the direction's order.
+  template <Dir D>
+  struct Run {
+    const ElementPtr* first;
+    uint32_t count;
+    const Element& operator[](uint32_t i) const { return *first[D == Dir::right ? i : count - 1 - i]; }
+  };
+  template <Dir D>
+  static Run<D> all(const Element& e) {
+    return {e.children.data(), static_cast<uint32_t>(e.children.size())};
+  }
+  template <Dir D>
+  Code match_run(Run<D> run, uint32_t& pos) {
+    return settle(run, pos, 0, false, false);
+  }
+  template <Dir D>
+  Code backtrack_run(Run<D> run, uint32_t& pos, bool undo_only) {
+    return settle(run, pos, run.count, true, undo_only);
+  }
+
+  // Where the pivot stands; 0 while no pivot element had to match anything.
+  uint32_t place() const { return pass_ ? pivot_pos_ : 0; }
+  bool text_has(const Element& literal) { return finder_.find_literal(literal, 0) != len_; }
+
+ private:
+  // Work is counted in bytes passed over in a simple loop, about a nanosecond each; a step with calls and
+  // choices takes some thirty times as long.
+  static constexpr int64_t least_work = 20'000'000;
+  static constexpr int64_t work_per_byte = 700;
+  static constexpr uint32_t step = 32;
+
+  // `match` and `backtrack` for one occurrence, recording its group and looking for the pivot.
+  template <Dir D>
+  Code match_one(const Element& e, uint32_t& pos);
+  template <Dir D>
+  Code backtrack_one(const Element& e, uint32_t& pos, bool undo_only);
+
+  // The same for what the kind itself matches.
+  template <Dir D>
+  Code take(const Element& e, uint32_t& pos);
+  template <Dir D>
+  Code give_back(const Element& e, uint32_t& pos, bool undo_only);
+  template <Dir D>
+  void give_back_character(const Element& e, uint32_t& pos) {
+    pos = back<D>(pos, e.wide && last_byte<D>(pos) >= 0x80 ? stack_.pop() : 1);
+  }
+  uint32_t backref_width(const Element& e, uint32_t pos);
+
+  template <Dir D>
+  Code settle(Run<D> run, uint32_t& pos, uint32_t i, bool retreat, bool undo_only);
+  template <Dir D>
+  Code match_alternative(const Element& e, uint32_t& pos, uint32_t i);
+
+  // The first place at or after pos where one occurrence matches.
+  Code find(const Element& e, uint32_t& pos);
+
+  // Whether the element, or the next one when it is optional, may begin at pos (leftwards: end there).
+  template <Dir D>
+  bool can_begin(const Element& e, uint32_t pos);
+  // Whether what stands after the element surely fails at pos.
+  bool cannot_follow(const Element& e, uint32_t pos) const {
+    return e.followed && (pos == len_ || !e.follows.has(text_[pos]));
+  }
+
+  template <Dir D>
+  Code repeat(const Element& e, uint32_t& pos, uint32_t& n, uint32_t limit);
+  template <Dir D>
+  Code unrepeat(const Element& e, uint32_t& pos, uint32_t& n, bool undo_only);
+  template <Dir D>
+  Code lengthen(const Element& e, uint32_t& pos, uint32_t& n);
+  template <Dir D>
+  Code shorten(const Element& e, uint32_t& pos, uint32_t& n);
+  template <Dir D>
+  Code backtrack_repeated(const Element& e, uint32_t& pos, bool undo_only);
+  void skip_run(const Element& e, uint32_t end, uint32_t n);
+
+  Code held(uint32_t word) { return stack_.push(word) ? ZB_REG_OK : ZB_REG_MEMORY; }
+  bool fails_too_often() { return ++failures_ > max_failures || !spend(step); }
+  bool spend(uint64_t work) { return (work_ -= static_cast<int64_t>(work)) >= 0; }
+  bool records(const Element& e) const { return pairs_ && e.group != -1; }
+  // The byte next to pos in what was matched last.
+  template <Dir D>
+  uint8_t last_byte(uint32_t pos) const {
+    return text_[D == Dir::right ? pos - 1 : pos];
+  }
+
+  static constexpr uint32_t max_failures = 1000;
+
+  const zb_regex& re_;
+  const uint8_t* const text_;
+  const uint32_t len_;
+  zb_regmatch_t* const pairs_;
+  int64_t work_;  // left to do
+  zb_regex_finder finder_;
+  zb_regex_stack stack_;
+  uint32_t pass_ = 0;       // matches of pivot elements in force; at 0 the next one is looked for
+  uint32_t pivot_pos_ = 0;  // the pivot's current place
+  uint32_t failures_ = 0;
+  bool no_backtrack_ = false;
+};
