@@ -83,7 +83,7 @@ struct zb_regex_element {
   std::vector<zb_regex_range> ranges;
   std::vector<ElementPtr> children;
 
-  // What the optimiser works out.
+  // What the optimiser and the finaliser work out.
   uint32_t min_len = 0;  // of one occurrence, in the end of all together; wide kinds count characters
   uint32_t max_len = 0;
   float weight = 1.0f;         // cost of being looked for first, smaller is rarer; -1: never
