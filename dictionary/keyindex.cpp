@@ -53,11 +53,13 @@ KeyIndex::KeyIndex(const TQKFILE& image, const TQKSECTION& section, std::span<co
   for (const TQKLINE& line : lines) ++starts_[line.key + 1];
   for (uint32_t k = 1; k < starts_.size(); ++k) starts_[k] += starts_[k - 1];
   auto next = starts_;
+  needed_.fill(NeededLetters::impossible());
   for (const TQKLINE& line : lines) {
     KeyedLine& keyed = lines_[next[line.key]++];
     keyed.line = line.id;
     const bool anchored =
         !(line.flags & KWLINEFLAGSTRING) && line.count && image.terms()[line.first].op != ',';
     if (anchored) keyed.letters = terms[line.first].with(line.flags);
+    needed_[line.key] = needed_[line.key].common(keyed.letters);
   }
 }

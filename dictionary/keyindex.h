@@ -20,6 +20,10 @@ class NeededLetters {
     // The rest of a split word stands in the next one.
     return NeededLetters(options & moSplit ? 0 : options & moMissing ? letters_ : letters_ | kNoLetter);
   }
+  // Needs no more than what two terms both need.
+  NeededLetters common(NeededLetters other) const { return NeededLetters(letters_ & other.letters_); }
+  // Needs what no word has.
+  static NeededLetters impossible() { return NeededLetters(~0u); }
   // Against the letters of a word, from lettersOf. One may be missing, which a line that doesn't tolerate it
   // spends on kNoLetter.
   bool in(uint32_t wordLetters) const {
@@ -49,8 +53,11 @@ class KeyIndex {
   std::span<const KeyedLine> operator[](uint8_t key) const {
     return {lines_.data() + starts_[key], lines_.data() + starts_[key + 1]};
   }
+  // Whether some line with this key may begin with a word of these letters; rules out most words at once.
+  bool mayHave(uint8_t key, uint32_t wordLetters) const { return needed_[key].in(wordLetters); }
 
  private:
+  std::array<NeededLetters, 256> needed_;  // by all lines of a key
   std::array<uint32_t, 257> starts_{};
   std::vector<KeyedLine> lines_;
 };

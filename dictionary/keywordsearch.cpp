@@ -12,7 +12,7 @@ namespace {
 constexpr uint32_t kNearWords = 21;  // ">" looks at the next word and the 20 behind it
 constexpr uint16_t kMaxMatches = 3;  // of a line in one search
 
-// What the first character of a longer word may stand for: keys under which it is looked up besides its own.
+// What the first character of a longer word may stand for.
 constexpr auto kDisguisedKeys = [] {
   CharTable<std::array<uint8_t, 2>> keys{};
   keys['0'] = {'O'};
@@ -61,17 +61,12 @@ bool MatchSpecial(TBLOCK word, TBLOCK keyword, TBLOCK reference, bool& matched) 
 
 // Calls use(line) for the lines that may match from a word on.
 template <class Use>
-void forLinesAt(const KeyIndex& lines, TBLOCK word, uint8_t wordKey, uint32_t letters, Use use) {
-  const auto useKey = [&](uint8_t key) {
+void forLinesAt(const KeyIndex& lines, const WordKeys& keys, uint32_t letters, Use use) {
+  for (const uint8_t key : keys) {
+    if (!lines.mayHave(key, letters)) continue;
     for (const KeyedLine& keyed : lines[key])
       if (keyed.letters.in(letters)) use(keyed.line);
-  };
-  useKey(0);
-  if (!wordKey) return;
-  useKey(wordKey);
-  if (word.len > 3)
-    for (const uint8_t other : kDisguisedKeys[word.front()])
-      if (other) useKey(other);
+  }
 }
 
 }  // namespace
@@ -82,10 +77,19 @@ uint8_t GetWordKey(TBLOCK word) {
   return 0;
 }
 
+WordKeys::WordKeys(TBLOCK word) : count_(1), keys_{} {
+  const uint8_t own = GetWordKey(word);
+  if (!own) return;
+  keys_[count_++] = own;
+  if (word.len > 3)
+    for (const uint8_t key : kDisguisedKeys[word.front()])
+      if (key) keys_[count_++] = key;
+}
+
 bool MayBeginKeywords(const HSTUFF& dico, const TQKSECTION* section, TBLOCK word) {
   bool may = false;
   if (const KeyIndex* const lines = word.empty() ? nullptr : dico.keyIndex(section))
-    forLinesAt(*lines, word, GetWordKey(word), lettersOf(word), [&](uint32_t) { may = true; });
+    forLinesAt(*lines, WordKeys(word), lettersOf(word), [&](uint32_t) { may = true; });
   return may || std::ranges::any_of(dico.members(section), [&](const HSTUFF::Member& member) {
            return MayBeginKeywords(dico, member.section, word);
          });
@@ -98,15 +102,8 @@ KeywordSearch::KeywordSearch(TQXDICO& dico, const TBLOCKVECT& words, TBLOCK refe
       words_(words),
       reference_(reference),
       tipsOnly_(tipsOnly),
-      number_(dico.nextSearch()) {}
-
-const KeywordSearch::Word& KeywordSearch::wordAt(uint32_t place) {
-  const size_t slot = place % isKnown_.size();
-  Word& known = known_[slot];
-  if (!isKnown_[slot] || known.place != place)
-    known = {place, lettersOf(words_[place]), GetWordKey(words_[place])};
-  isKnown_.set(slot);
-  return known;
+      number_(dico.nextSearch()) {
+  for (uint32_t i = std::min<uint32_t>(words.count(), std::size(known_)); i--;) known_[i].place = UINT32_MAX;
 }
 
 // The flags of a comparison of the word at `place`, which moves on when the keyword goes on in the next word.
@@ -205,11 +202,10 @@ int KeywordSearch::find(const TQKSECTION* section, uint32_t n) {
   number_ = dico_.nextSearch();
   const uint32_t end = n ? std::min(n, words_.count()) : words_.count();
   for (uint32_t start = 0; start < end; ++start) {
-    const TBLOCK text = words_[start];
-    if (text.empty()) continue;
     const Word word = wordAt(start);
-    forLinesAt(*lines, text, word.key, word.letters,
-               [&](uint32_t line) { matches += match(image_.lines()[line], start); });
+    forLinesAt(*lines, word.keys, word.letters, [&](uint32_t line) {
+      if (!words_[start].empty()) matches += match(image_.lines()[line], start);
+    });
   }
   return matches;
 }
@@ -217,8 +213,7 @@ int KeywordSearch::find(const TQKSECTION* section, uint32_t n) {
 const TQKLINE* KeywordSearch::firstMatch(const TQKSECTION* section, uint32_t n) {
   const TQKLINE* first = nullptr;
   Fit how = no;
-  const auto matchKey = [&](uint8_t key, uint32_t start) {
-    const uint32_t letters = wordAt(start).letters;
+  const auto matchKey = [&](uint8_t key, uint32_t letters, uint32_t start) {
     for (const KeyedLine& keyed : dico_->linesByKey(section, key)) {
       if (first && first->id <= keyed.line) return;
       if (!keyed.letters.in(letters)) continue;
@@ -231,8 +226,8 @@ const TQKLINE* KeywordSearch::firstMatch(const TQKSECTION* section, uint32_t n) 
     }
   };
   for (uint32_t start = 0; start < n; ++start) {
-    matchKey(0, start);
-    if (const uint8_t key = wordAt(start).key) matchKey(key, start);
+    const Word word = wordAt(start);
+    for (const uint8_t key : word.keys.plain()) matchKey(key, word.letters, start);
   }
   if (first) count(*first, how);
   return first;

@@ -1,13 +1,30 @@
 // Searches a word list for keyword lines. What is known of its words serves all sections that are looked for.
 #pragma once
 
-#include <bitset>
+#include <algorithm>
+#include <iterator>
+#include <span>
 
 #include "dictionary/tqxdico.h"
 
 // Whether a line of the section, or of those that it lists, may match from a word on. Costs little and is
 // false for most words, so it spares their searches.
 bool MayBeginKeywords(const HSTUFF& dico, const TQKSECTION* section, TBLOCK word);
+
+// The keys under which lines are looked up that may begin with a word: 0, the word's own (if any) and, for a
+// longer word, what its first character may stand for.
+class WordKeys {
+ public:
+  WordKeys() = default;
+  explicit WordKeys(TBLOCK word);
+  const uint8_t* begin() const { return keys_; }
+  const uint8_t* end() const { return keys_ + count_; }
+  // Without disguises.
+  std::span<const uint8_t> plain() const { return {keys_, std::min<size_t>(count_, 2)}; }
+
+ private:
+  uint8_t count_, keys_[4];
+};
 
 class KeywordSearch {
  public:
@@ -39,12 +56,15 @@ class KeywordSearch {
   const bool tipsOnly_;
   uint16_t number_;  // of the search for a section
 
-  // What was last worked out for words, by their places. Most lists are short, so nothing is filled before.
+  // What was last worked out for words, by their places.
   struct Word {
     uint32_t place, letters;
-    uint8_t key;
+    WordKeys keys;
   };
-  const Word& wordAt(uint32_t place);
-  Word known_[256];
-  std::bitset<256> isKnown_;
+  const Word& wordAt(uint32_t place) {
+    Word& word = known_[place % std::size(known_)];
+    if (word.place != place) word = {place, lettersOf(words_[place]), WordKeys(words_[place])};
+    return word;
+  }
+  Word known_[256];  // filled as far as the list has words
 };
