@@ -13,7 +13,7 @@ bool zb_regex_finder::next(const zb_regex_element& element, uint32_t& pos) {
     uint32_t start;
     do {
       start = pos = next_start(element, pos);
-      if (pos == len_ || !reach_needed(pos)) return false;
+      if (pos == len_ || !reach_needed(element, pos)) return false;
     } while (pos != start);
     if (re_.has_before && (pos == 0 || !re_.before.has(text_[pos - 1]))) continue;
     if (check_next && (pos + length >= len_ || !element.follows.has(text_[pos + length]))) continue;
@@ -35,8 +35,9 @@ uint32_t zb_regex_finder::next_start(const zb_regex_element& element, uint32_t p
   return found;
 }
 
-// A match that begins with the pivot holds the needed literal, and within reach of its start.
-bool zb_regex_finder::reach_needed(uint32_t& pos) {
+// A match that begins with the pivot holds the needed literal, and within reach of its start. A run is
+// entered at its first byte all the same: which of its places match depends on that.
+bool zb_regex_finder::reach_needed(const zb_regex_element& element, uint32_t& pos) {
   const zb_regex_element& root = *re_.root;
   if (!root.needed || re_.pivot_index != 0) return true;
   if (pos < needed_from_ || pos > needed_at_) {
@@ -44,7 +45,7 @@ bool zb_regex_finder::reach_needed(uint32_t& pos) {
     needed_at_ = find_literal(*root.needed, pos);
   }
   if (needed_at_ == len_) return false;
-  if (needed_at_ - pos > root.needed_after) pos = needed_at_ - root.needed_after;
+  if (element.max == 1 && needed_at_ - pos > root.needed_after) pos = needed_at_ - root.needed_after;
   return true;
 }
 

@@ -25,7 +25,7 @@ class zb_regex_finder {
  private:
   uint32_t next_start(const zb_regex_element& element, uint32_t pos);
   uint32_t next_head(const zb_regex_element& alternation, uint32_t pos);
-  bool reach_needed(uint32_t& pos);
+  bool reach_needed(const zb_regex_element& element, uint32_t& pos);
 
   const zb_regex& re_;
   const uint8_t* const text_;

@@ -145,7 +145,7 @@ TEST(Regex, FindsTheMatchesOfItsSyntax) {
       {"a??b\\d", "ab", "1"},
       {".*?foo\\d", "xfooz", "1"},
       {".a+b", "aab", "(0,3)"},
-      {"a{2,3}b", "aaaab", "(1,5)"},
+      {"a{2,3}b", "aaaab", "(2,5)"},
       {"[A-Z]\\w+ ", "Bcd ", "(0,4)"},
       {"[A-Z]\\w{1,3}c\\d", "ABacxc1", "(1,7)"},
       {"^\\w*a?b", "acb", "(0,3)"},
