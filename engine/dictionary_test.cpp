@@ -75,4 +75,13 @@ TEST(Dictionary, LetsHonestMailPass) {
   for (const Letter& letter : letters) EXPECT_EQ(verdictOn(letter), QX_CLEAN) << letter.subject;
 }
 
+TEST(Dictionary, GivesThePlainCauseToHostsThatAsk) {
+  TestHost host;
+  host.scan("just text");
+  EXPECT_FALSE(std::string(host.cause).starts_with(host.version));
+  host.record.profile = "plaincause";
+  host.scan("just text");
+  EXPECT_TRUE(std::string(host.cause).starts_with(std::string(host.version) + "; This is not a mail (200)"));
+}
+
 }  // namespace
