@@ -135,6 +135,8 @@ TEST_F(HtmlText, TakesLinearTime) {
       repeated("<script type='application/ld+json'></script><div itemtype='http://schema.org/x' itemprop=y>"),
       "<base href='http://h/" + std::string(300'000, 'x') + "'>" + repeated("<a href=b>", 600'000),
       "<a href='http://AB.com/" + std::string(500'000, '.') + "'>" + repeated("CD.com/ ", 500'000),
+      "<a href='" + std::string(500'000, '.') + "'>" +
+          numbered([](Number i) { return "<img src=" + i + ">"; }),
       numbered([](Number i) { return "http://AB.com/" + i + " "; }),
       numbered([](Number i) { return "<a href=" + i + ">a "; }),
       numbered([](Number i) { return "CD.com/<b>a" + i + ".com</b> "; }),

@@ -141,13 +141,20 @@ void TIMGVECT::add(TBLOCK src, TBLOCK link, TBLOCK alt) {
     byUrl_.emplace(hash, item);
   }
   ++item->count;
-  if (item->link.url.empty()) item->link.parseUrl(link, dico);
+  if (item->link.url.empty()) {
+    if (link.ptr != link_.url.ptr || link.len != link_.url.len) {
+      link_ = {};
+      link_.parseUrl(link, dico);
+    }
+    item->link = link_;
+  }
   if (item->alt.empty()) item->alt = alt;
 }
 
 void TIMGVECT::clear() {
   images_.clear();
   byUrl_.clear();
+  link_ = {};
 }
 
 void TIMGVECT::getdHttpTldList(TBLOCKVECT& out) const {

@@ -80,4 +80,5 @@ class TIMGVECT {
  private:
   std::deque<TIMGITEM> images_;
   ItemsByUrl<TIMGITEM> byUrl_;
+  TBLOCKURL link_;  // the last one parsed: the images of an anchor share it
 };
