@@ -49,7 +49,7 @@ TEST(REGEXPOOL, HardCodedPatternsFitTheirTexts) {
       {REGEXPOOL::_X_ORIGINAL_ARRIVAL_TIME, "04 Mar 2008 10:11:12.0312 (UTC) FILETIME=[01C87DDF:12ABCDEF]",
        "FILETIME=[01C87DDF:12ABCDEF]"},
       {REGEXPOOL::_SUBST_MONEY_2, "USD 2,500,000.00", "USD 2,500"},
-      {REGEXPOOL::_CHECKFROM_MACHINE, "\"Dr. John Smith\" <JohnSmith@", "john <john@"},
+      {REGEXPOOL::_CHECKFROM_MACHIN, "\"Dr. John Smith\" <JohnSmith@", "john <john@"},
       {REGEXPOOL::_APPLE_MAIL_MSG_ID, "<0A1B2C3D-0A1B-0A1B-0A1B-0A1B2C3D4E5F@host.example>", "<0A1B@host>"},
       {REGEXPOOL::_GMAIL_ID, "a1b2c3d4e5f6.12.2008.03.04.10.11.12", "a1b2.2008"},
   };
