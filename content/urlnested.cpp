@@ -14,6 +14,8 @@ constexpr uint32_t kShortestBase64 = 9;
 // as the longest host takes when all of it is escaped.
 constexpr uint32_t kHostBytes[] = {64, 800};
 
+constexpr auto isHostByte = [](uint8_t c) { return (BitChars[c] & bitHost) != 0; };
+
 void decodeUrl(STR& url) {
   int32_t obfuscations = 0;
   const TBLOCK decoded = DecodeUrl(url.block(), obfuscations, true);
@@ -63,13 +65,17 @@ class Candidates {
 
   const HSTUFF* dico_;
   const TQKSECTION* tlds_;
-  TBLOCKURL url_;                           // the last one judged
+  TBLOCKURL url_;  // the last one judged
+  NextByte<decltype(isHostByte)> nextHostByte_{isHostByte};
   const uint8_t* tooLongBefore_ = nullptr;  // values that begin before it have no end of their host in reach
 };
 
 bool Candidates::decode(TBLOCK value, bool mayBeFile, STR& out) {
   const auto isMark = [](uint8_t c) { return c == '-' || c == '.'; };
-  if (value.ptr < tooLongBefore_) return false;
+  const TBLOCK head = value.first(kHostBytes[0]);
+  if (value.ptr < tooLongBefore_ ||
+      (head.len == kHostBytes[0] && nextHostByte_(head.ptr, head.end()) >= head.end()))
+    return false;
   for (const uint32_t length : kHostBytes) {
     decodeUrlInto(headOf(value, length), out);
     const bool found = isUrl(out.block());
@@ -119,8 +125,7 @@ int32_t TBLOCKURL::GetSubUrl(TBLOCK& url, STR& out, const HSTUFF* dico) {
       const TBLOCK value = TBLOCK::between(url.ptr, valueEnd(url.ptr, url.end()));
       const TBLOCK rest = url.from(value.len);
       const bool mayBeFile = rest.len < 2 || rest.front() == '?';
-      const bool oneMore = value.len > 1 && pathSeparators.has(value[0]) && pathSeparators.has(value[1]);
-      if (value.len >= kShortestUrl && !oneMore && dot(value.ptr, value.end()) < value.end() &&
+      if (value.len >= kShortestUrl && dot(value.ptr, value.end()) < value.end() &&
           candidates.decode(value, mayBeFile, out)) {
         url = rest;
         return static_cast<int32_t>(value.ptr - start);

@@ -35,6 +35,8 @@ TEST(NestedUrl, IsFoundInPathsAndParameters) {
       {"http://CD.com/?to=L@x&u=AB.com&v=1", "24 AB.com"},
       {"http://CD.com/x%2FAB.com", "18 AB.com"},
       {"http://CD.com/AB.png/next", "14 AB.png"},
+      {"http://CD.com/?u=//AB.com/x", "17 //AB.com/x"},
+      {"http://CD.com/?u==AB.com", "17 =AB.com"},
       {"http://CD.com/?u=AB.com/" + junk, "17 AB.com/" + junk},
       {"http://CD.com/?u=" + std::string(63, 'a') + ".com/" + junk,
        "17 " + std::string(63, 'a') + ".com/" + junk},
