@@ -1,5 +1,6 @@
 // Links that unsubscribe, told by the words before them.
 #include <algorithm>
+#include <array>
 
 #include "content/url.h"
 #include "dictionary/keywordsearch.h"
@@ -9,32 +10,48 @@ namespace {
 constexpr uint32_t kMaxWords = 30;
 constexpr uint32_t kMaxBytes = 4096;  // the words must stand in so many bytes before the link
 
+using Words = std::array<TBLOCK, kMaxWords>;
+
+// The last words of a text, the last one first; returns their number.
+uint32_t lastWords(TBLOCK text, Words& words) {
+  const auto isSeparator = [](uint8_t c) { return (BitChars[c] & bitWordSep) != 0; };
+  const uint8_t* const first = text.len > kMaxBytes ? text.end() - kMaxBytes : text.begin();
+  const uint8_t* end = text.end();
+  for (uint32_t n = 0; n < words.size(); ++n) {
+    while (end != first && isSeparator(end[-1])) --end;
+    const uint8_t* start = end;
+    while (start != first && !isSeparator(start[-1])) --start;
+    if (start == end || (start == first && first != text.begin())) return n;
+    words[n] = TBLOCK::between(start, end);
+    end = start;
+  }
+  return kMaxWords;
+}
+
 }  // namespace
 
 bool TBLOCKURL::CheckUnsub(TBLOCK url, TBLOCK before, TBLOCK& found, TQXDICO& dico, TBLOCKVECT& words) {
-  const auto isSeparator = [](uint8_t c) { return (BitChars[c] & bitWordSep) != 0; };
   const TQKSECTION* const announcing = dico->sectionByName("UnsubWords");
   const TQKSECTION* const vetoing = dico->sectionByName("UnsubStopWords");
   found = {};
   words.empty();
   if (announcing || vetoing) {
-    const uint8_t* const first = before.len > kMaxBytes ? before.end() - kMaxBytes : before.begin();
-    const uint8_t* end = before.end();
-    bool mayVeto = false;
-    while (words.count() < kMaxWords) {
-      while (end != first && isSeparator(end[-1])) --end;
-      const uint8_t* start = end;
-      while (start != first && !isSeparator(start[-1])) --start;
-      if (start == end || (start == first && first != before.begin())) break;
-      const TBLOCK word = TBLOCK::between(start, end);
-      words.ins(word, 0);
-      end = start;
-      mayVeto = mayVeto || MayBeginKeywords(dico.index(), vetoing, word);
-      if (found.empty() && MayBeginKeywords(dico.index(), announcing, word) &&
-          dico.findKeywords(announcing, words, {}, 1) > 0)
-        found = TBLOCK::between(start, before.end());
+    Words last;
+    const uint32_t count = lastWords(before, last);
+    const auto readLast = [&](uint32_t n) {
+      words.empty();
+      while (n) words.append(last[--n]);
+    };
+    for (uint32_t i = 0; i < count && found.empty(); ++i) {
+      if (!MayBeginKeywords(dico.index(), announcing, last[i])) continue;
+      readLast(i + 1);
+      if (dico.findKeywords(announcing, words, {}, 1) > 0)
+        found = TBLOCK::between(last[i].begin(), before.end());
     }
-    if (mayVeto && dico.findKeywords(vetoing, words, {}, kMaxWords) > 0) {
+    readLast(count);
+    const auto mayVeto = [&](TBLOCK word) { return MayBeginKeywords(dico.index(), vetoing, word); };
+    if (std::any_of(last.begin(), last.begin() + count, mayVeto) &&
+        dico.findKeywords(vetoing, words, {}, kMaxWords) > 0) {
       found = {};
       return false;
     }
