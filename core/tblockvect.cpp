@@ -26,7 +26,7 @@ void TBLOCKVECT::resize(uint32_t n) {
 
 bool TBLOCKVECT::addUnique(TBLOCK b, bool allowEmpty, bool exact) {
   if (b.empty() && !allowEmpty) return false;
-  if (unique_.find(b, exact, count(), [this](uint32_t i) { return views_[i]; }) >= 0) return false;
+  if (unique_.findOrAdd(b, exact, count(), [this](uint32_t i) { return views_[i]; }) >= 0) return false;
   append(b);
   return true;
 }

@@ -4,7 +4,18 @@
 
 #include "core/secrethash.h"
 
-int64_t UniqueIndex::find(TBLOCK key, bool exact, uint32_t count, const Entry& entry) {
+void UniqueIndex::Table::grow(size_t size) {
+  std::vector<Slot> old(size);
+  old.swap(slots);
+  for (const Slot& slot : old) {
+    if (!slot.number) continue;
+    size_t i = slot.hash & (size - 1);
+    while (slots[i].number) i = (i + 1) & (size - 1);
+    slots[i] = slot;
+  }
+}
+
+int64_t UniqueIndex::search(TBLOCK key, bool exact, uint32_t count, const Entry& entry, bool adds) {
   if (!key.ptr) return -1;
   const auto& fold = exact ? TBLOCK::NoConvTable : TBLOCK::LowerConvTable;
   const auto equal = [&](TBLOCK a, TBLOCK b) { return b.ptr && TBLOCK::EqualFolded(a, b, fold); };
@@ -36,7 +47,11 @@ int64_t UniqueIndex::find(TBLOCK key, bool exact, uint32_t count, const Entry& e
     Slot& slot = slotOf(b, hash);
     if (!slot.number) slot = {hash, indexed + 1};
   }
-  return int64_t{slotOf(key, secretHash(key, fold)).number} - 1;
+  const uint32_t hash = secretHash(key, fold);
+  Slot& slot = slotOf(key, hash);
+  const int64_t found = int64_t{slot.number} - 1;
+  if (found < 0 && adds) slot = {hash, ++indexed};
+  return found;
 }
 
 void UniqueIndex::clear() {

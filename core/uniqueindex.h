@@ -15,7 +15,13 @@ class UniqueIndex {
   // The lowest index of an entry equal to key (same length and bytes, through LowerConvTable unless exact),
   // or -1; a null pointer equals nothing. `entry(i)` gives entry i of the list's `count`. The list may have
   // grown since the last call; after any other change of it call clear().
-  int64_t find(TBLOCK key, bool exact, uint32_t count, const Entry& entry);
+  int64_t find(TBLOCK key, bool exact, uint32_t count, const Entry& entry) {
+    return search(key, exact, count, entry, false);
+  }
+  // The same for a list to which the caller appends the key when this gives -1.
+  int64_t findOrAdd(TBLOCK key, bool exact, uint32_t count, const Entry& entry) {
+    return search(key, exact, count, entry, true);
+  }
   void clear();
 
  private:
@@ -27,6 +33,9 @@ class UniqueIndex {
   struct Table {
     std::vector<Slot> slots;  // open addressing, at most half full
     uint32_t indexed = 0;     // entries of the list seen so far
+    void grow(size_t size);
   };
+  int64_t search(TBLOCK key, bool exact, uint32_t count, const Entry& entry, bool adds);
+
   std::vector<Table> tables_;  // folded, exact; none for a short list, since lists are many
 };

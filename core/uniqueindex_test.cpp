@@ -30,4 +30,21 @@ TEST(UniqueIndex, FindsTheFirstEqualEntryInListsOfEveryLength) {
   EXPECT_EQ(find("w0", false), -1);
 }
 
+TEST(UniqueIndex, TakesInWhatTheListAppends) {
+  std::vector<std::string> list;
+  UniqueIndex index;
+  const auto add = [&](const std::string& key, bool exact) {
+    const int64_t found =
+        index.findOrAdd(toBlock(key), exact, list.size(), [&](uint32_t i) { return toBlock(list[i]); });
+    if (found < 0) list.push_back(key);
+    return found;
+  };
+  for (int i = 0; i < 3000; ++i) EXPECT_EQ(add("w" + std::to_string(i), i % 3), -1);
+  for (int i = 0; i < 3000; ++i) EXPECT_EQ(add("w" + std::to_string(i), i % 2), i);
+  EXPECT_EQ(add("W7", false), 7);
+  EXPECT_EQ(add("W7", true), -1);
+  EXPECT_EQ(add("W7", true), 3000);
+  EXPECT_EQ(add("W7", false), 7);
+}
+
 }  // namespace

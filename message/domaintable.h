@@ -2,20 +2,23 @@
 #pragma once
 
 #include <random>
-#include <string_view>
-#include <unordered_map>
 #include <vector>
 
-#include "core/secrethash.h"
+#include "core/uniqueindex.h"
 #include "message/tqxmsg.h"
 
 struct TQXMSG::DomainTable {
   // Views of both are kept.
   void add(TBLOCK domain, TBLOCK url);
-  // Moves all URLs to `out`: round after round one of each domain, so that a domain with few is never late.
-  void sample(std::minstd_rand& random, TBLOCKVECT& out);
+  // Appends all URLs to `out`: round after round one of each domain, so that a domain with few is never late.
+  void sample(std::minstd_rand& random, TBLOCKVECT& out) const;
 
  private:
-  std::vector<std::vector<TBLOCK>> urls_;
-  std::unordered_map<std::string_view, size_t, SecretHash> places_;  // in urls_, by domain
+  struct Url {
+    uint32_t domain;  // in domains_
+    TBLOCK text;
+  };
+  std::vector<Url> urls_;
+  std::vector<TBLOCK> domains_;
+  UniqueIndex index_;  // of domains_
 };
