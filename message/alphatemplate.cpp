@@ -7,6 +7,7 @@
 #include "content/url.h"
 #include "content/wordkind.h"
 #include "core/runs.h"
+#include "dictionary/regexfields.h"
 #include "message/scanlimits.h"
 #include "message/tqxmsg.h"
 #include "message/trigrams.h"
@@ -34,17 +35,18 @@ class Correspondents {
  public:
   void add(const std::string& macro, const TMAILBOX& box, bool withName) {
     if (box.address.empty()) return;
-    const int64_t at = box.address.find('@');
-    const TBLOCK local = at < 0 ? box.address : box.address.first(static_cast<uint32_t>(at));
-    add(box.address, "{" + macro + "}", 1);
+    const TBLOCK address = shortened(box.address), name = shortened(box.name);
+    const int64_t at = address.find('@');
+    const TBLOCK local = at < 0 ? address : address.first(static_cast<uint32_t>(at));
+    add(address, "{" + macro + "}", 1);
     add(local, "{" + macro + "_user}");
     TBLOCKVECT parts;
     parts.fillFromBigBlock(local, '.', false);
     addParts(parts, "{" + macro + "_part");
     if (!withName) return;
-    add(box.name, "{" + macro + "_alias}");
+    add(name, "{" + macro + "_alias}");
     parts.empty();
-    TBLOCK::GetBlockWordList(box.name, parts, separators, maxParts);
+    TBLOCK::GetBlockWordList(name, parts, separators, maxParts);
     addParts(parts, "{" + macro + "_alias_part");
   }
 
@@ -59,15 +61,17 @@ class Correspondents {
   }
 
  private:
-  static constexpr uint32_t maxParts = 10;
+  static constexpr uint32_t maxParts = 10, longest = ScanLimits::addressLength;
   struct Part {
     TBLOCK text;
     std::string macro;
   };
 
+  // A template is made for each part of a message: of a text too long to be looked for only so much is read
+  // that it stays too long.
+  static TBLOCK shortened(TBLOCK text) { return text.first(longest + 1); }
   void add(TBLOCK text, std::string macro, uint32_t shortest = 3) {
-    if (text.len >= shortest && text.len <= ScanLimits::addressLength)
-      parts_.push_back({text, std::move(macro)});
+    if (text.len >= shortest && text.len <= longest) parts_.push_back({text, std::move(macro)});
   }
   // Numbered by one character: the tenth is ':'.
   void addParts(const TBLOCKVECT& parts, const std::string& macro) {
@@ -215,6 +219,6 @@ void WriteAlphaTemplate(TBLOCK text, const TMAILBOX& sender, bool senderName, co
 }
 
 void TQXMSG::getAlphaFromBlock(int field, TBLOCK text, STR& out) {
-  constexpr int alphaAliasField = 142;  // the sender's display name itself
-  WriteAlphaTemplate(text, fromMailbox, field != alphaAliasField, recipients, dico.index(), out);
+  const bool isSenderName = field == regexField("AlphaAlias");
+  WriteAlphaTemplate(text, fromMailbox, !isSenderName, recipients, dico.index(), out);
 }

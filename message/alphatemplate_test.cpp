@@ -59,6 +59,11 @@ TEST(WriteAlphaTemplate, TakesLinearTime) {
   std::string text;
   while (text.size() < 1000000) text += "a.";
   alpha(text);
+
+  const auto dictionary = testDictionary("");
+  STR out;
+  for (int i = 0; i < 20000; ++i)  // as many as a message has parts
+    WriteAlphaTemplate(toBlock("a"), mailbox(text, text), true, {}, *dictionary, out);
 }
 
 }  // namespace

@@ -7,6 +7,7 @@
 #include "message/domainname.h"
 #include "message/emailpattern.h"
 #include "message/emailscheme.h"
+#include "message/scanlimits.h"
 #include "message/tqxmsg.h"
 
 namespace {
@@ -69,7 +70,8 @@ void TQXMSG::getAdnFromBlock(int field, TBLOCK text, STR& out) {
       text = throughLastAt(text);
       break;
     case regexField("AdnFilename"):
-      if (const TBLOCK user = beforeLastAt(firstRecipient.address); user.any(bitLetter | bitDigit))
+      if (const TBLOCK user = beforeLastAt(firstRecipient.address.first(ScanLimits::addressLength));
+          user.any(bitLetter | bitDigit))
         known.append(user);
       break;
   }
@@ -98,12 +100,12 @@ void TQXMSG::buildRecipAdn() {
   const auto mark = [this](char letter, bool holds) {
     if (holds) adnRecip += letter;
   };
+  const TBLOCK firstDomain = DomainOf(first.address);
   const bool isSameAddress = isSame(replyTo.address, from.address);
   const bool isSameName = isSame(replyTo.name, from.name);
   mark('F', isSame(from.address, first.address));
-  mark('D',
-       recipients.count() > 1 && !isSame(DomainOf(from.address), DomainOf(first.address)) &&
-           all([&](const TMAILBOX& box) { return isSame(DomainOf(box.address), DomainOf(first.address)); }));
+  mark('D', recipients.count() > 1 && !isSame(DomainOf(from.address), firstDomain) &&
+                all([&](const TMAILBOX& box) { return isSame(DomainOf(box.address), firstDomain); }));
   mark('R', isSameName && !isSameAddress);
   mark('U', !replyTo.name.empty() && !from.name.empty() && !isSameName && isSameAddress);
   mark('E', recipFlags > 0);

@@ -51,6 +51,7 @@ char TQXMSG::fieldLetter(TBLOCK name) {
 
 void TQXMSG::buildHeaderAdn(STR& out) {
   out.clear();
+  const bool isToNobody = TBLOCK::BlockContainsStr(hdrTo, "undisclosed-recipients");
   bool sent = false;  // whether a field of the sender's program was there
   for (TBLOCK line : msg.headerLines) {
     const TBLOCK name = TBLOCK::BlockBeforeChar(line, ':', true);
@@ -62,7 +63,7 @@ void TQXMSG::buildHeaderAdn(STR& out) {
       continue;
     }
     sent = sent || isOneOf(letter, senderFields);
-    if (letter != 'T' || !TBLOCK::BlockContainsStr(hdrTo, "undisclosed-recipients")) out += letter;
+    if (letter != 'T' || !isToNobody) out += letter;
   }
   if (idFromMta) cutRelayLetters(out);
 

@@ -189,7 +189,7 @@ void TQXMSG::identifySender() {
       TBLOCK::BlockBase64(firstRecipient.address, {sizeof code, code}, false, nullptr, ' ');
   recipientBase64 = STR(TBLOCK{length, code});
 
-  if (!fromMailbox.domain.empty() && !smtpIp.empty() && smtpIp.all(bitDigit | bitDot)) {
+  if (!fromMailbox.domain.empty() && smtpIp.all(bitDigit | bitDot) && std::ranges::count(smtpIp, '.') == 3) {
     senderPattern = STR(fromMailbox.domain) + '@';
     senderPattern.add(smtpIp.first(static_cast<uint32_t>(smtpIp.view().rfind('.'))));
   }

@@ -96,6 +96,7 @@ TEST_F(ParseHeader, KnowsSendersByNetworkAndDigest) {
       {"inet=ipv4 [192.0.2.44]", "b.com@192.0.2"},
       {"inet=[192.0.2.44]", ""},
       {"inet=2001:db8::1", ""},
+      {"inet=::ffff:1234", ""},
       {"", ""},
   };
   for (const auto& c : cases) {
