@@ -137,6 +137,7 @@ TEST_F(HtmlText, TakesLinearTime) {
       "<a href='http://AB.com/" + std::string(500'000, '.') + "'>" + repeated("CD.com/ ", 500'000),
       "<a href='" + std::string(500'000, '.') + "'>" +
           numbered([](Number i) { return "<img src=" + i + ">"; }),
+      "<script>" + repeated(" type=''", 500'000) + std::string(500'000, ' '),
       numbered([](Number i) { return "http://AB.com/" + i + " "; }),
       numbered([](Number i) { return "<a href=" + i + ">a "; }),
       numbered([](Number i) { return "CD.com/<b>a" + i + ".com</b> "; }),

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "content/htmlentity.h"
-#include "core/byteset.h"
 #include "core/charset.h"
 #include "core/runs.h"
 
@@ -23,19 +22,14 @@ bool endsWithName(TBLOCK text, TBLOCK name) {
   return true;
 }
 
-TBLOCK cutAt(TBLOCK& cursor, const ByteSet& stops) {
-  const TBLOCK before = cutBefore(cursor, stops);
-  cursor.advance(1);
-  return before;
-}
-
 // The value of an attribute behind its '='; one without quotes ends at bareEnd.
 TBLOCK cutValue(TBLOCK& cursor, const ByteSet& bareEnd) {
   cursor = cursor.leftTrimmed();
-  if (cursor.empty() || !(BitChars[cursor.front()] & bitQuote)) return cutAt(cursor, bareEnd).trimmed();
+  if (cursor.empty() || !(BitChars[cursor.front()] & bitQuote))
+    return BlockCutAtChars(cursor, bareEnd).trimmed();
   const char quote = static_cast<char>(cursor.front());
   cursor.advance(1);
-  return TBLOCK::BlockBeforeChar(cursor, quote, true);
+  return TBLOCK::BlockBeforeChar(cursor, quote).trimmed();
 }
 
 void skipTagName(TBLOCK& cursor) {
@@ -106,8 +100,10 @@ bool GetNextTagParam(TBLOCK& cursor, TBLOCK& name, TBLOCK& value, bool allowNoVa
   return !name.empty();
 }
 
-TBLOCK BlockCutAtChars(TBLOCK& cursor, const char* stops) {
-  return cutAt(cursor, ByteSet(std::string_view(stops ? stops : "")));
+TBLOCK BlockCutAtChars(TBLOCK& cursor, const ByteSet& stops) {
+  const TBLOCK before = cutBefore(cursor, stops);
+  cursor.advance(1);
+  return before;
 }
 
 TBLOCK DecodeUrl(TBLOCK url, int32_t& obfuscations, bool decodeReserved) {

@@ -4,6 +4,7 @@
 #include <string_view>
 
 #include "content/htmllexer.h"
+#include "core/byteset.h"
 #include "core/str.h"
 #include "core/tblock.h"
 
@@ -23,7 +24,7 @@ inline bool GetTagParamValue(const THITEM& tag, std::string_view name, TBLOCK& v
 bool GetFirstTagParam(TBLOCK& cursor, TBLOCK& name, TBLOCK& value);
 bool GetNextTagParam(TBLOCK& cursor, TBLOCK& name, TBLOCK& value, bool allowNoValue);
 // The text up to the first byte of `stops`; the cursor moves behind that byte.
-TBLOCK BlockCutAtChars(TBLOCK& cursor, const char* stops);
+TBLOCK BlockCutAtChars(TBLOCK& cursor, const ByteSet& stops);
 
 // Decodes a URL in place; raises `obfuscations` when it looks disguised.
 TBLOCK DecodeUrl(TBLOCK url, int32_t& obfuscations, bool decodeReserved);
