@@ -1,5 +1,6 @@
 #include "dictionary/ruleneeds.h"
 
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include "dictionary/testimage.h"
@@ -35,6 +36,15 @@ TEST(RuleNeeds, LiteralsWithoutWhichARuleCannotHold) {
     EXPECT_EQ(dictionary->ruleNeeds()->of(0).count, c.literals) << c.rule;
     EXPECT_EQ(dictionary->ruleNeeds()->literalCount(), c.literals) << c.rule;
   }
+}
+
+TEST(RuleNeeds, FieldsThatRulesAskAbout) {
+  const auto dictionary = testDictionary(
+      "[^Rules]\na: ((From,To=a)|(Cc=b))&(Subject$=Rules)\nb: (Url=x)&(Mailer=\n[^More]\nc: (Id=x)\n");
+  std::vector<std::string_view> asked;
+  for (int i = 0; i < kRegexFieldCount; ++i)
+    if (dictionary->ruleNeeds()->askAbout(i + 1)) asked.push_back(regexFieldNames[static_cast<size_t>(i)]);
+  EXPECT_THAT(asked, testing::UnorderedElementsAre("From", "To", "Cc", "Subject", "Id"));
 }
 
 }  // namespace

@@ -12,6 +12,7 @@ namespace {
 
 using testing::ElementsAre;
 using testing::IsEmpty;
+using testing::UnorderedElementsAreArray;
 
 struct Fields : testing::Test, TestMessage {
   using Values = std::vector<std::string>;
@@ -392,19 +393,23 @@ AlphaFilename [] [info#htm] [bzip]
 )"},
 };
 
-TEST(FieldsInRules, EachIsFound) {
+void scan(TestMessage& message, const std::string& text) {
   LshInitFastPermuts();
+  message.lshEnabled = true;
+  message.setParams(envelope);
+  message.load(text);
+  message.parse(false);
+  message.checkWordGroups("Groups");
+}
+
+TEST(FieldsInRules, EachIsFound) {
   std::set<std::string_view> missing(regexFieldNames.begin(), regexFieldNames.end());
   for (const auto& m : messages) {
     std::string rules = dictionary;
     for (const std::string_view name : regexFieldNames)
       if (missing.contains(name)) rules.append(name).append(": (").append(name).append("[:50]=^)\n");
-    TestMessage message(rules.c_str());
-    message.lshEnabled = true;
-    message.setParams(envelope);
-    message.load(m.message);
-    message.parse(false);
-    message.checkWordGroups("Groups");
+    TestMessage message(rules);
+    scan(message, m.message);
 
     std::string found;
     const TQKSECTION& section = *message.dico->sectionByName("Fields");
@@ -420,6 +425,19 @@ TEST(FieldsInRules, EachIsFound) {
   }
   // Three of the past, one that no header can fill, and texts of documents that aren't read yet.
   EXPECT_THAT(missing, ElementsAre("AdnTab", "AttachText", "Lang", "List", "Locu", "MSOFMacro"));
+}
+
+TEST(FieldsInRules, OneRuleIsEnoughForItsField) {
+  for (const auto& m : messages) {
+    TestMessage all(dictionary), one;
+    scan(all, m.message);
+    for (const std::string_view view : regexFieldNames) {
+      const std::string name(view), rule = "a: (" + name + "=.)\n";
+      one.Init(nullptr, testDictionary((dictionary + rule).c_str()), nullptr);
+      scan(one, m.message);
+      EXPECT_THAT(one.field(name.c_str()), UnorderedElementsAreArray(all.field(name.c_str()))) << name;
+    }
+  }
 }
 
 }  // namespace

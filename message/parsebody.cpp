@@ -51,11 +51,12 @@ void TQXMSG::parseBody() {
   parseAttachments();
   listUnsubscribes();
 
-  getAdnFromBlock(regexField("AdnText"), content, adnText);
+  if (isAsked(regexField("AdnText"))) getAdnFromBlock(regexField("AdnText"), content, adnText);
   setTags();
   BlockParsePhones(content, phones);
   getAdnCounts();
-  getAdnFromBlock(regexField("AdnHtml"), htmlContext.tagPattern.block(), adnHtml);
+  if (isAsked(regexField("AdnHtml")))
+    getAdnFromBlock(regexField("AdnHtml"), htmlContext.tagPattern.block(), adnHtml);
   joinTagParams();
   getDatesAdn(adnDates);
   parseWords();
@@ -67,7 +68,7 @@ void TQXMSG::parseBody() {
   images.sample(random, qxgniImg);
   listDomains();
 
-  if (lshEnabled && !source.empty()) {
+  if (lshEnabled && !source.empty() && isAsked(regexField("LoSeHa"))) {
     const TBLOCK body = source.from(msg.header.len).trimmed();
     getLshFromBlock(body.len < kShortestBody ? source : body, loSeHa);
   }

@@ -83,7 +83,8 @@ void TQXMSG::parseHeader() {
   firstRecipient = recipients.get(0);
   if (TBLOCK id; readHeaderField("In-Reply-To", id)) inReplyToId.parse(id, hdrDateParsed);
   getAlphaFromBlock(regexField("AlphaSubject"), hdrSubject, alphaSubject);
-  getAlphaFromBlock(regexField("AlphaAlias"), fromMailbox.name, alphaAlias);
+  if (isAsked(regexField("AlphaAlias")))
+    getAlphaFromBlock(regexField("AlphaAlias"), fromMailbox.name, alphaAlias);
 
   buildProfils();
   if (testRuleSection("HeaderSpamCause")) readEarlierCauses();

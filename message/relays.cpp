@@ -26,9 +26,11 @@ bool receivingHost(TBLOCK value, TBLOCK& host) {
 }  // namespace
 
 void TQXMSG::parseReceivedFields() {
+  const bool withShapes =
+      isAsked(regexField("AdnRec")) || isAsked(regexField("AdnRcvd")) || isAsked(regexField("AdnLabo"));
   for (uint32_t i = receivedValues.count(); i--;) {
     BLOCKRECEIVED& record = received.emplace_back(receivedValues[i], pool);
-    receivedWare->getReceivedAdn(record.source, record.shape);
+    if (withShapes) receivedWare->getReceivedAdn(record.source, record.shape);
     if (record.isSmtpComment()) continue;
     if (originIp.empty() && !record.fromIp.empty() && !isReservedIp(record.fromIp)) {
       originIp = record.fromIp;

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "content/wordkind.h"
+#include "dictionary/regexfields.h"
 #include "message/patternletter.h"
 #include "message/scanlimits.h"
 #include "message/tqxmsg.h"
@@ -62,17 +63,22 @@ void TQXMSG::parseWords() {
   ParseBlockWords(name, aliasWords, &emails, &smtpTo, &dico.index());
   ParseLinesWords(lines, words, lineWords, &emails, &smtpTo, pool, &dico.index());
 
-  adnLines = lineWords;
-  for (uint32_t i = 0; i < std::min<size_t>(adnLines.size(), lines.count()); ++i)
-    if (char& c = adnLines[i]; (c >= '1' && c <= '9') || (c >= 'A' && c <= 'D'))
-      c = PatternLetter(dico.index(), "AdnLines", lines[i].trimmed(), '#');
+  if (isAsked(regexField("AdnLines"))) writeLineLetters();
 
   if (const uint32_t count = words.count(); count > kBodyWords) {
     const uint32_t first = kBodyWords / 2 + 1;
     for (uint32_t i = first; i < kBodyWords; ++i) words.set(words[count - kBodyWords + i], i);
     words.resize(kBodyWords);
   }
-  parseSender();
+  if (isAsked(regexField("Sender"))) parseSender();
+}
+
+// A letter for each line that holds words: what begins a letter, a quotation and so on.
+void TQXMSG::writeLineLetters() {
+  adnLines = lineWords;
+  for (uint32_t i = 0; i < std::min<size_t>(adnLines.size(), lines.count()); ++i)
+    if (char& c = adnLines[i]; (c >= '1' && c <= '9') || (c >= 'A' && c <= 'D'))
+      c = PatternLetter(dico.index(), "AdnLines", lines[i].trimmed(), '#');
 }
 
 void TQXMSG::parseSender() {

@@ -5,11 +5,21 @@
 #include <vector>
 
 #include "core/testing.h"
+#include "dictionary/regexfields.h"
 #include "dictionary/testimage.h"
 #include "message/tqxmsg.h"
 
+// A section whose rule asks about every field, so that no fact is left out.
+inline std::string askAboutAllFields() {
+  std::string section = "\n[^AskAboutAllFields]\nAll: (Hdr=.)";
+  for (const std::string_view name : regexFieldNames) section.append("|(").append(name).append("=.)");
+  return section + '\n';
+}
+
 struct TestMessage : TQXMSG {
-  explicit TestMessage(const char* dictionary = "") { Init(nullptr, testDictionary(dictionary), nullptr); }
+  explicit TestMessage(const std::string& dictionary = "") {
+    Init(nullptr, testDictionary((dictionary + askAboutAllFields()).c_str()), nullptr);
+  }
   void load(std::string text) {
     text_ = std::move(text);
     loadFromBlock(toBlock(text_), nullptr, false);

@@ -106,6 +106,8 @@ struct TQXMSG {
   bool checkRule(const TQEXPR* expr, char op = '|');
 
   bool checkCriterion(const TQEXPR& criterion, char op);
+  // Whether a rule may ask about a field. Costly facts that only rules read are left out when none does.
+  bool isAsked(int field) const;
   bool mayOpen(const TQKSECTION* section) const;  // bounds sections that name each other
 
   // How a section is evaluated, and what it came to.
@@ -212,6 +214,7 @@ struct TQXMSG {
   void collectLinks();  // bodylinks.cpp
   void listContacts();
   void parseUrl(const TLINKVECT& list, DomainTable& domains, bool withShapes, bool anonymised);  // urls.cpp
+  TBLOCK noteUrl(const TLINKITEM& link, bool withShapes);
   void getAdnFromUrl(const TBLOCKURL& url, STR& shape);
   TBLOCK extractUrlTld(TBLOCK text);
   void parseImg(const TIMGVECT& images, DomainTable& domains);
@@ -234,6 +237,7 @@ struct TQXMSG {
   void setTags();           // tags.cpp
   void getAdnCounts();
   void parseWords();  // senderechoes.cpp
+  void writeLineLetters();
   void parseSender();
 
   void parseAttachedLinks(DomainTable& domains, bool anonymised);  // bodydomains.cpp

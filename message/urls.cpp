@@ -4,6 +4,7 @@
 #include "content/urlmask.h"
 #include "core/endswith.h"
 #include "core/runs.h"
+#include "dictionary/regexfields.h"
 #include "message/blockshape.h"
 #include "message/domainname.h"
 #include "message/domaintable.h"
@@ -62,35 +63,43 @@ void TQXMSG::getAdnFromUrl(const TBLOCKURL& url, STR& shape) {
   shape += pathShape;
 }
 
-void TQXMSG::parseUrl(const TLINKVECT& list, DomainTable& domains, bool withShapes, bool anonymised) {
+// Notes the forms of a web link, and its shapes. Returns its URL with what may name a person replaced.
+TBLOCK TQXMSG::noteUrl(const TLINKITEM& link, bool withShapes) {
+  const TBLOCK url = link.url.url;
   STR shape, work;
-  for (const TLINKITEM& link : list) {
-    const TBLOCK url = link.url.url;
-    if (!(link.url.protocol & kWeb)) continue;
-    getAdnFromUrl(link.url, shape);
-    if (withShapes) adnUrl.append(shape);
+  getAdnFromUrl(link.url, shape);
+  if (withShapes) adnUrl.append(shape);
 
-    TBLOCK anonymous = url;
-    if (AnonymizeUrl(url, shape.block(), work)) {
-      anonymous = urlScratch.append(work).block();
-      urlEx.addUnique(anonymous);
-    }
-    if (!link.url.domain.empty()) domains.add(link.url.domain, anonymised ? anonymous : url);
+  TBLOCK anonymous = url;
+  if (AnonymizeUrl(url, shape.block(), work)) {
+    anonymous = urlScratch.append(work).block();
+    urlEx.addUnique(anonymous);
+  }
+  AddUrlForms(url, &dico.index(), urlEx, urlScratch);
+  if (anonymous.ptr != url.ptr) {
+    const TBLOCK form = UrlWithoutFragment(anonymous);
+    urlEx.addUnique(form);
+    if (HideUrlPII(form, work)) urlEx.addUnique(urlScratch.append(work).block(), false, true);
+  }
 
-    AddUrlForms(url, &dico.index(), urlEx, urlScratch);
-    if (anonymous.ptr != url.ptr) {
-      anonymous = UrlWithoutFragment(anonymous);
-      urlEx.addUnique(anonymous);
-      if (HideUrlPII(anonymous, work)) urlEx.addUnique(urlScratch.append(work).block(), false, true);
-    }
-
-    if (!withShapes) continue;
+  if (withShapes) {
     keepEnding(url, ".htm", shape);
     keepEnding(url, ".html", shape);
     shape += ':';
     shape += textClass(dico.index(), "AdnUrlText", link.texts[0]);
     shape += textClass(dico.index(), "AdnUrlTextBefore", link.before);
     adnUrl2.append(shape);
+  }
+  return anonymous;
+}
+
+void TQXMSG::parseUrl(const TLINKVECT& list, DomainTable& domains, bool withShapes, bool anonymised) {
+  const bool isNoted = anonymised || isAsked(regexField("UrlEx")) || isAsked(regexField("AdnUrl")) ||
+                       isAsked(regexField("AdnUrl2"));
+  for (const TLINKITEM& link : list) {
+    if (!(link.url.protocol & kWeb)) continue;
+    const TBLOCK anonymous = isNoted ? noteUrl(link, withShapes) : TBLOCK{};
+    if (!link.url.domain.empty()) domains.add(link.url.domain, anonymised ? anonymous : link.url.url);
   }
 }
 
@@ -103,7 +112,7 @@ void TQXMSG::parseImg(const TIMGVECT& images, DomainTable& domains) {
       imgDomain.addUnique(CleanDomain(image.domain).block());
       domains.add(image.domain, image.url);
     }
-    AddUrlForms(image.url, &dico.index(), imgEx, imgScratch);
+    if (isAsked(regexField("ImgEx"))) AddUrlForms(image.url, &dico.index(), imgEx, imgScratch);
 
     constexpr uint32_t http = upHttp | upHttps;
     if (!(image.protocol & http) || !(link.protocol & http)) continue;
