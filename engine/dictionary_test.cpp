@@ -49,6 +49,20 @@ TEST(Dictionary, KnowsTheSubjectsOfSpam) {
        "Estimado cliente, verifique su identidad. Haga clic: http://otro-sitio.com/"},
       {"Banca <info@sicura.com>", "Il tuo conto e stato sospeso",
        "Gentile cliente, verifica il tuo account entro 24 ore. Clicca qui: http://altro-sito.com/"},
+      {"Banco <info@modulo.com>", "Sua conta foi bloqueada",
+       "Prezado cliente, confirme seus dados em 24 horas. Clique aqui: http://outro-site.com/"},
+      {"Billing <billing4471@gmail.com>", "Invoice 88120",
+       "Your antivirus subscription was renewed and $399.99 was debited. If you did not place this order, "
+       "call +1 (888) 555-0199 to cancel and get a refund."},
+      {"Peter Brown <office.chief@gmail.com>", "Quick request",
+       "Are you available? I am in a meeting and can't talk. Purchase five gift cards and send me the "
+       "codes."},
+      {"Recruiting <team@global-jobs.com>", "Part time job",
+       "We are hiring! Work from home and earn $300 per day. No experience needed. Write to our manager on "
+       "WhatsApp."},
+      {"Amit <amit@ranking-team.com>", "SEO proposal",
+       "Your website is not ranking on the first page of Google. Our SEO packages are affordable. May I send "
+       "you a quote? Please share your phone number."},
   };
   for (const Letter& letter : letters) EXPECT_EQ(verdictOn(letter), QX_SPAM) << letter.subject;
 }
@@ -71,8 +85,40 @@ TEST(Dictionary, LetsHonestMailPass) {
        "September."},
       {"Practice <office@practice.com>", "Your appointment",
        "Please bring your insurance card and the prescription for your medication."},
+      {"Henry Finch <h.finch@finch-law.com>", "Your aunt's estate",
+       "As next of kin you are a beneficiary of her will. The inheritance is about $210,000. I need your "
+       "bank "
+       "account for the transfer."},
+      {"Bank <alerts@towncredit.com>", "Unusual activity on your credit card",
+       "Dear Jane Miller, we noticed unusual activity: $212.40 at a hardware store. If this was you, there "
+       "is "
+       "nothing to do. We will never ask for your password."},
+      {"Post <info@parcelpost.com>", "Your parcel could not be delivered",
+       "Nobody was at home. The customs fee is 12.40. Choose a new day: https://www.parcelpost.com/day"},
+      {"Dr. Weiss <weiss@heart-center.com>", "Your question",
+       "Viagra and your heart pills don't go together. Lose some weight and exercise first."},
+      {"Tom <tom.becker@home.com>", "Toner and poker",
+       "The toner is empty again, ink cartridges are 20% off today. Poker at my place on Friday!"},
+      {"Laura Kern <laura.kern@talents.com>", "Accountant in Boston",
+       "I came across your profile. The job is full time, two days a week from home. May I call you?"},
   };
   for (const Letter& letter : letters) EXPECT_EQ(verdictOn(letter), QX_CLEAN) << letter.subject;
+}
+
+// What no program of people and no relay writes, whatever the text.
+TEST(Dictionary, TellsForgedHeaders) {
+  const auto verdictOn = [](const char* relay, const char* date, const char* id) {
+    TestHost host;
+    return host.scan(
+        std::string("Received: from a.com (a.com [192.0.2.7]) by mx.host.com with SMTP; ") + relay +
+        "\r\nFrom: Ann <ann@a.com>\r\nTo: jane.miller@host.com\r\nSubject: Hello\r\nDate: " + date +
+        "\r\nMessage-ID: <" + id + "@a.com>\r\n\r\nSee you on Friday.\r\n");
+  };
+  constexpr char time[] = "Mon, 01 Jul 2024 10:00:01 +0000", ofThatTime[] = "000501dacb9d$6f645000$0a01a8c0$";
+  EXPECT_EQ(verdictOn(time, time, ofThatTime), QX_CLEAN);
+  EXPECT_EQ(verdictOn(time, "Mon, 01 Jul 2024 10:00:01 -1900", "1"), QX_SPAM);
+  EXPECT_EQ(verdictOn("Jul, 01 2024 10:00:01 AM", time, "1"), QX_SPAM);
+  EXPECT_EQ(verdictOn(time, time, "00004d916448$00001258$00005b5e"), QX_SPAM);
 }
 
 TEST(Dictionary, GivesThePlainCauseToHostsThatAsk) {
