@@ -23,13 +23,14 @@ add_custom_command(
   VERBATIM)
 
 file(GLOB keyword_sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/dictionary/keywords/*.kw)
+file(GLOB keyword_includes CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/dictionary/keywords/*.inc)
 set(keyword_image ${CMAKE_BINARY_DIR}/ostrel-keywords.dat)
 set(packed_image ${CMAKE_BINARY_DIR}/ostrel-keywords.packed)
 add_custom_command(
   OUTPUT ${keyword_image} ${packed_image}
   COMMAND ostrel-keywords -w -o ${keyword_image} ${keyword_sources} ${word_lists}
   COMMAND ostrel-keywords -w -z -o ${packed_image} ${keyword_sources} ${word_lists}
-  DEPENDS ostrel-keywords ${keyword_sources} ${word_lists}
+  DEPENDS ostrel-keywords ${keyword_sources} ${keyword_includes} ${word_lists}
   VERBATIM)
 
 set(pieces ${CMAKE_SOURCE_DIR}/dictionary/keywords/readykwo.S)
