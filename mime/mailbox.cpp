@@ -106,8 +106,8 @@ int pairScheme(const Overlap& a, const Overlap& b, TBLOCK local) {
   if (b.atStart > 3 && b.atStart == b.word.len) return 3;
   if (b.atStart > 4) return 4;
   if (b.atEnd > 3 && b.atEnd == b.word.len) return 5;
-  if (n < 5 && a.atStart && b.atEnd && ab == n) return 6;
-  if (n < 5 && b.atStart && a.atEnd && ba == n) return 7;
+  if (a.atStart && b.atEnd && ab == n) return 6;
+  if (b.atStart && a.atEnd && ba == n) return 7;
   const uint8_t initials[] = {a.word.front(), b.word.front(), b.word.back()};
   if (n == 3 && b.word.len > 2 && TBLOCK::EqualFolded(local, {3, initials})) return 8;
   return 0;

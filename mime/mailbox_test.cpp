@@ -30,16 +30,20 @@ TEST(MailBox, FindsNameAndAddress) {
       {"John Smith <js@d.com>", "John Smith", "js@d.com", "sb", 1, 6},
       {"John <john@d.com>", "John", "john@d.com", "fb", 1},
       {"john <john@d.com>", "john", "john@d.com", "lb", 1},
+      {"John <John@d.com>", "John", "John@d.com", "cb", 1},
       {"JOHN DOE <x@d.com>", "JOHN DOE", "x@d.com", "uub", 1},
       {"x@d.com (John)", "John", "x@d.com", "ce"},
       {"x@d.com", "", "x@d.com", "e"},
       {" ,<x@d.com>, ", "", "x@d.com", "b", 1},
       {"A <x@d.com> b> c>", "A", "x@d.com", "ub", 1},
+      {"A <b> <x@d.com>", "A <b>", "x@d.com", "ulb", 1},
+      {"\"\" <x@d.com>", "", "x@d.com", "b", 3},
       {"' \" 'A'\" ' <\"x y\"@d.com>", "A", "\"x y\"@d.com", "qub", 3},
       {"undisclosed-recipients:;", "undisclosed-recipients:;", "", "u"},
       {"Doe, John <j@d.com>", "Doe, John", "j@d.com", "ccb", 1},
       {"a@d.com, b@d.com", "", "a@d.com", "e"},
       {"<x@nodot>", "x@nodot", "", "l", 1},
+      {"\xC9ric <x@nodot>", "\xC9ric", "", "c", 1},
       {"a (b", "a (b", "", "ll"},
       {"a b)", "a b)", "", "ll"},
       {"A ()", "A", "", "u"},
@@ -57,8 +61,8 @@ TEST(MailBox, FindsNameAndAddress) {
     EXPECT_EQ(b.flags, c.flags);
     EXPECT_EQ(b.scheme, c.scheme);
   }
-  const TMAILBOX b = parsed("A <x@mail.d.com>>, B");
-  EXPECT_EQ(text(b.text), "A <x@mail.d.com>");
+  const TMAILBOX b = parsed("A <\"x@y\"@mail.d.com>>, B");
+  EXPECT_EQ(text(b.text), "A <\"x@y\"@mail.d.com>");
   EXPECT_EQ(text(b.host), "mail.d.com");
   EXPECT_EQ(text(b.domain), "d.com");
   EXPECT_EQ(std::string(parsed(std::string(80, 'a') + " b" + std::string(80, ' ') +
@@ -84,6 +88,11 @@ TEST(MailBox, TellsHowTheNameBecameTheAddress) {
       {"John Smith <jsh@d.com>", 8},
       {"Ann John Smith <jsmi@d.com>", 1},
       {"John Smith <other@d.com>", 0},
+      {"John Smith <smitabc@d.com>", 0},
+      {"John Smith <jxs@d.com>", 0},
+      {"John Lee <xyzuvlee@d.com>", 0},
+      {"John L <jll@d.com>", 0},
+      {"john.smith <john.smith@d.com>", 0},
       {"John <johnny@d.com>", 0},
       {"John Smith john.smith@d.com <john.smith@d.com>", 0},
   };
@@ -117,6 +126,7 @@ TEST(MailBoxVector, KeepsRecordsInOrder) {
   EXPECT_EQ(addresses(), "dc");
   EXPECT_EQ(boxes.pos(box("C")), 1);
   EXPECT_EQ(boxes.pos(box("e")), -1);
+  boxes.add(TMAILBOX());
   EXPECT_EQ(boxes.pos(TMAILBOX()), -1);
 }
 
@@ -147,6 +157,8 @@ TEST(MailBoxList, TellsSortedRecipients) {
       {"a@d.com,b@d.com,c@d.com,d@d.com,e@d.com", "x@D.com", false},
       {"a@d.com,c@d.com,b@d.com,d@d.com,e@d.com", "x@e.com", false},
       {"jo1@d.com,jo2@d.org,jo3@d.com,jo4@d.com,jo5@d.com", "x@d.com", true},
+      {"jab@d.com,ja@d.com,jb@d.com,jc@d.com,jd@d.com", "x@d.com", true},
+      {"a@.com,b@.com,c@.com,d@.com,e@.com", "x@e.com", false},
       {"a@d.com,b@d.com,c@d.com,d@d.com,D@d.com", "x@e.com", false},
       {"a@d.com,b@d.com,c@d.com,d@d.com", "x@e.com", false},
       {"info@a.com,info@b.com,info@c.com,info@d.com,info@e.com", "x@a.com", true},

@@ -69,12 +69,10 @@ bool utcTime(int year, int month, int day, int hour, int minute, int second, mai
   return out != -1;
 }
 
-// 0 when the number is no year.
+// Two digits name a year up to the next one.
 int32_t yearOf(int32_t n) {
-  if (n > 1969) return n;
-  if (n < 0 || n > 99) return 0;
-  if (n <= currentYear() % 100 + 1) return 2000 + n;
-  return n >= 70 ? 1900 + n : 0;
+  if (n < 0 || n > 99) return n;
+  return n + (n <= currentYear() % 100 + 1 ? 2000 : 1900);
 }
 
 // Behind the brackets that begin text; false when none does.

@@ -24,6 +24,7 @@ TEST(Received, SplitsIntoItsParts) {
       {"FROM a;b through c via d from e;f;", "a;b", "", "c", "", "", "", ""},
       {"(a by b) x By H (id 1 \\) from c) id \"for\" ; 2 Jan", "", "H (id 1 \\) from c)", "", "", "\"for\"",
        "", "2 Jan"},
+      {"by \"a\\\" from b\" id 1", "", "\"a\\\" from b\"", "", "", "1", "", ""},
       {"x from H", "H", "", "", "", "", "", "", true},
       {"by H Mon, 15 Jan 2024", "", "H", "", "", "", "", " Mon, 15 Jan 2024"},
       {"by H Mon, 5 Jan 2024", "", "H Mon, 5 Jan 2024", "", "", "", "", ""},
@@ -77,6 +78,7 @@ TEST(Received, TellsRemarksFromHops) {
   EXPECT_FALSE(parsed("(qmail 1234 invoked by uid 89)").isSmtpComment());
   EXPECT_FALSE(parsed("x; 3 Jan 2024").isSmtpComment());
   EXPECT_FALSE(parsed("(a) by H; 3 Jan 2024").isSmtpComment());
+  EXPECT_FALSE(parsed("(a) for A; 3 Jan 2024").isSmtpComment());
 }
 
 }  // namespace

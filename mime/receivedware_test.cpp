@@ -50,6 +50,7 @@ TEST_F(ReceivedShape, RecognisesServersByTheirComments) {
       {"(no (Lotus Domino Release 6.5.4) no)", "(no ($lot) no)"},
       {"(no \\(Lotus Domino Release 6.5.4) no", "(no ($lot) no"},
       {"(user \\) 8.1.1/8.1.1) no", "($sm) no"},
+      {"(user \\( 8.1.1/8.1.1) no", "($sm) no"},
   };
   for (const auto& c : cases) EXPECT_EQ(shape(c.text), c.shape) << c.text;
 }
@@ -63,6 +64,7 @@ TEST_F(ReceivedShape, ClassifiesWords) {
       {"172.31.255.255", "LIP"},
       {"172.15.0.1", "IP"},
       {"172.32.0.1", "IP"},
+      {"172.16::", "IP"},
       {"10.0.0.1:25", "LIP"},
       {"IPv6:fe80::1", "LIP"},
       {"fd00::1", "LIP"},
@@ -79,6 +81,7 @@ TEST_F(ReceivedShape, ClassifiesWords) {
       {"localhost.localdomain", "lh.ld"},
       {"localhost.a.com", "lh.dom"},
       {"a.com", "dom"},
+      {"_.com", "dom"},
       {"a.b.c", ""},
       {"a.b.com", "host"},
       {"", ""},
