@@ -21,7 +21,7 @@ class Archive {
   explicit Archive(TBLOCK content) : content_(content) {}
   uint64_t left() const { return position_ < content_.len ? content_.len - position_ : 0; }
   const uint8_t* here() const { return content_.ptr + position_; }
-  // n bytes that stand `offset` bytes on; empty when they aren't all there.
+  // n bytes that stand `offset` bytes on; a null view when they aren't all there.
   TBLOCK text(uint32_t offset, uint32_t n) const {
     return uint64_t{offset} + n <= left() ? TBLOCK{n, here() + offset} : TBLOCK{};
   }
@@ -83,10 +83,8 @@ STR rarEntries(TBLOCK content) {
   while (rar.left() >= 8 && entries.size() <= content.len) {
     const uint8_t* const block = rar.here();
     if (block[2] < firstType || block[2] > lastType) break;
-    if (const TBLOCK length = rar.text(26, 2); block[2] == fileType && !length.empty() && !length[1]) {
-      const TBLOCK name = rar.text(32, length[0]);
-      if (name.len == length[0]) addEntry("1", name, entries);
-    }
+    if (const TBLOCK length = rar.text(26, 2); block[2] == fileType && !length.empty() && !length[1])
+      if (const TBLOCK name = rar.text(32, length[0]); name.ptr) addEntry("1", name, entries);
     uint64_t size = u16(block + 5);
     if (block[4] & 0x80) {
       const TBLOCK added = rar.text(7, 4);

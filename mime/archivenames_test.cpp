@@ -74,6 +74,7 @@ TEST(ArchiveNames, Rar) {
   EXPECT_EQ(extensions, "txt exe ");
   EXPECT_EQ(listing("x.rar", archive + rarFile(std::string(256, 'a'), "") + rarFile("b", "")), "!x.rar:1b");
   EXPECT_EQ(listing("x.rar", head + "cc\x74\0\x80\xFF\xFF\xFF"s), "!x.rar:");  // ends inside a block header
+  EXPECT_EQ(listing("x.rar", archive + rarFile("", "").substr(0, 31)), "!x.rar:");
 
   std::string overlapping;
   for (int i = 0; i < 1000; ++i) overlapping += "\0c\x74\0\0\x09\0\0\xFF"s;
