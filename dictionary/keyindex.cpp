@@ -51,7 +51,10 @@ KeyIndex::KeyIndex(const TQKFILE& image, const TQKSECTION& section, std::span<co
     : lines_(section.lineCount) {
   const std::span<const TQKLINE> lines(image.lines() + section.firstLine, section.lineCount);
   for (const TQKLINE& line : lines) ++starts_[line.key + 1];
-  for (uint32_t k = 1; k < starts_.size(); ++k) starts_[k] += starts_[k - 1];
+  for (uint32_t k = 0; k < 256; ++k) {
+    if (starts_[k + 1]) keys_.push_back(static_cast<uint8_t>(k));
+    starts_[k + 1] += starts_[k];
+  }
   auto next = starts_;
   needed_.fill(NeededLetters::impossible());
   for (const TQKLINE& line : lines) {

@@ -53,11 +53,13 @@ class KeyIndex {
   std::span<const KeyedLine> operator[](uint8_t key) const {
     return {lines_.data() + starts_[key], lines_.data() + starts_[key + 1]};
   }
+  std::span<const uint8_t> keys() const { return keys_; }  // those that lines have
   // Whether some line with this key may begin with a word of these letters; rules out most words at once.
   bool mayHave(uint8_t key, uint32_t wordLetters) const { return needed_[key].in(wordLetters); }
 
  private:
   std::array<NeededLetters, 256> needed_;  // by all lines of a key
   std::array<uint32_t, 257> starts_{};
+  std::vector<uint8_t> keys_;
   std::vector<KeyedLine> lines_;
 };

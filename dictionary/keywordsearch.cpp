@@ -59,14 +59,13 @@ bool MatchSpecial(TBLOCK word, TBLOCK keyword, TBLOCK reference, bool& matched) 
   return true;
 }
 
-// Calls use(line) for the lines that may match from a word on.
-template <class Use>
-void forLinesAt(const KeyIndex& lines, const WordKeys& keys, uint32_t letters, Use use) {
-  for (const uint8_t key : keys) {
-    if (!lines.mayHave(key, letters)) continue;
-    for (const KeyedLine& keyed : lines[key])
-      if (keyed.letters.in(letters)) use(keyed.line);
-  }
+// Whether one of the lines may match from a word on.
+bool mayBeginLines(const KeyIndex& lines, TBLOCK word) {
+  const uint32_t letters = lettersOf(word);
+  return std::ranges::any_of(WordKeys(word), [&](uint8_t key) {
+    return lines.mayHave(key, letters) &&
+           std::ranges::any_of(lines[key], [=](const KeyedLine& line) { return line.letters.in(letters); });
+  });
 }
 
 }  // namespace
@@ -77,7 +76,7 @@ uint8_t GetWordKey(TBLOCK word) {
   return 0;
 }
 
-WordKeys::WordKeys(TBLOCK word) : count_(1), keys_{} {
+WordKeys::WordKeys(TBLOCK word) : count_(1) {
   const uint8_t own = GetWordKey(word);
   if (!own) return;
   keys_[count_++] = own;
@@ -87,10 +86,9 @@ WordKeys::WordKeys(TBLOCK word) : count_(1), keys_{} {
 }
 
 bool MayBeginKeywords(const HSTUFF& dico, const TQKSECTION* section, TBLOCK word) {
-  bool may = false;
-  if (const KeyIndex* const lines = word.empty() ? nullptr : dico.keyIndex(section))
-    forLinesAt(*lines, WordKeys(word), lettersOf(word), [&](uint32_t) { may = true; });
-  return may || std::ranges::any_of(dico.members(section), [&](const HSTUFF::Member& member) {
+  const KeyIndex* const lines = word.empty() ? nullptr : dico.keyIndex(section);
+  return (lines && mayBeginLines(*lines, word)) ||
+         std::ranges::any_of(dico.members(section), [&](const HSTUFF::Member& member) {
            return MayBeginKeywords(dico, member.section, word);
          });
 }
@@ -102,9 +100,8 @@ KeywordSearch::KeywordSearch(TQXDICO& dico, const TBLOCKVECT& words, TBLOCK refe
       words_(words),
       reference_(reference),
       tipsOnly_(tipsOnly),
-      number_(dico.nextSearch()) {
-  for (uint32_t i = std::min<uint32_t>(words.count(), std::size(known_)); i--;) known_[i].place = UINT32_MAX;
-}
+      number_(dico.nextSearch()),
+      known_(words.count()) {}
 
 // The flags of a comparison of the word at `place`, which moves on when the keyword goes on in the next word.
 uint32_t KeywordSearch::compare(TBLOCK keyword, uint32_t options, uint32_t& place) const {
@@ -192,6 +189,21 @@ bool KeywordSearch::match(const TQKLINE& line, uint32_t start) {
   return fit != no;
 }
 
+void KeywordSearch::noteStarts(uint32_t end) {
+  if (end <= noted_) return;
+  noted_ = end;
+  starts_.reserve(3 * end + 1);  // most words have two keys
+  starts_.assign(1, {});
+  firstStart_.fill(0);
+  for (uint32_t place = end; place--;) {
+    if (words_[place].empty()) continue;
+    for (const uint8_t key : wordAt(place).keys) {
+      starts_.push_back({place, firstStart_[key]});
+      firstStart_[key] = static_cast<uint32_t>(starts_.size() - 1);
+    }
+  }
+}
+
 int KeywordSearch::find(const TQKSECTION* section, uint32_t n) {
   int matches = 0;
   for (const HSTUFF::Member& member : dico_->members(section)) matches += find(member.section, n);
@@ -201,12 +213,14 @@ int KeywordSearch::find(const TQKSECTION* section, uint32_t n) {
   dico_.clearMatchCount(section);
   number_ = dico_.nextSearch();
   const uint32_t end = n ? std::min(n, words_.count()) : words_.count();
-  for (uint32_t start = 0; start < end; ++start) {
-    const Word word = wordAt(start);
-    forLinesAt(*lines, word.keys, word.letters, [&](uint32_t line) {
-      if (!words_[start].empty()) matches += match(image_.lines()[line], start);
-    });
-  }
+  noteStarts(end);
+  for (const uint8_t key : lines->keys())
+    for (uint32_t i = firstStart_[key]; i && starts_[i].place < end; i = starts_[i].next) {
+      const uint32_t start = starts_[i].place, letters = wordAt(start).letters;
+      if (!lines->mayHave(key, letters)) continue;
+      for (const KeyedLine& keyed : (*lines)[key])
+        if (keyed.letters.in(letters)) matches += match(image_.lines()[keyed.line], start);
+    }
   return matches;
 }
 
@@ -226,7 +240,7 @@ const TQKLINE* KeywordSearch::firstMatch(const TQKSECTION* section, uint32_t n) 
     }
   };
   for (uint32_t start = 0; start < n; ++start) {
-    const Word word = wordAt(start);
+    const Word& word = wordAt(start);
     for (const uint8_t key : word.keys.plain()) matchKey(key, word.letters, start);
   }
   if (first) count(*first, how);

@@ -2,8 +2,10 @@
 #pragma once
 
 #include <algorithm>
+#include <array>
 #include <iterator>
 #include <span>
+#include <vector>
 
 #include "dictionary/tqxdico.h"
 
@@ -19,11 +21,12 @@ class WordKeys {
   explicit WordKeys(TBLOCK word);
   const uint8_t* begin() const { return keys_; }
   const uint8_t* end() const { return keys_ + count_; }
+  bool empty() const { return !count_; }
   // Without disguises.
   std::span<const uint8_t> plain() const { return {keys_, std::min<size_t>(count_, 2)}; }
 
  private:
-  uint8_t count_, keys_[4];
+  uint8_t count_ = 0, keys_[4] = {};
 };
 
 class KeywordSearch {
@@ -56,15 +59,25 @@ class KeywordSearch {
   const bool tipsOnly_;
   uint16_t number_;  // of the search for a section
 
-  // What was last worked out for words, by their places.
+  // What is known of the words, by their places; worked out when first asked for.
   struct Word {
-    uint32_t place, letters;
+    uint32_t letters = 0;
     WordKeys keys;
   };
   const Word& wordAt(uint32_t place) {
-    Word& word = known_[place % std::size(known_)];
-    if (word.place != place) word = {place, lettersOf(words_[place]), WordKeys(words_[place])};
+    Word& word = known_[place];
+    if (word.keys.empty()) word = {lettersOf(words_[place]), WordKeys(words_[place])};
     return word;
   }
-  Word known_[256];  // filled as far as the list has words
+  std::vector<Word> known_;
+
+  // The words where lines may begin, in their order chained by their keys; 0 ends a chain.
+  struct Start {
+    uint32_t place;
+    uint32_t next;  // in starts_
+  };
+  void noteStarts(uint32_t end);  // of the words before that place
+  uint32_t noted_ = 0;
+  std::vector<Start> starts_;
+  std::array<uint32_t, 256> firstStart_{};  // by key
 };
