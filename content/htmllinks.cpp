@@ -73,7 +73,8 @@ TLINKITEM* THTMLCONTEXT::addUrl(TBLOCK url, TBLOCK label, bool restartRun) {
   TBLOCK before = textRun, announcing;
   if (url.ptr > before.begin() && url.ptr < before.end()) before = TBLOCK::between(before.ptr, url.ptr);
   url = url.trimmed();
-  if (TBLOCKURL::CheckUnsub(url, before, announcing, *dico, unsubWords)) {
+  if (TBLOCKURL::AsksAboutUnsubs(dico->index()) &&
+      TBLOCKURL::CheckUnsub(url, before, announcing, *dico, unsubWords)) {
     STR unsub;
     TBLOCK::AppendBlockToStr(url, unsub);
     for (char& c : unsub) c = static_cast<char>(TBLOCK::AlphaConvTable[static_cast<uint8_t>(c)]);

@@ -160,7 +160,8 @@ void TTEXTCONTEXT::clear() {
 
 TLINKITEM* TTEXTCONTEXT::addUrl(TBLOCK url, TBLOCK before) {
   TBLOCK announcing;
-  if (TBLOCKURL::CheckUnsub(url, before, announcing, *dico, unsubWords)) {
+  if (TBLOCKURL::AsksAboutUnsubs(dico->index()) &&
+      TBLOCKURL::CheckUnsub(url, before, announcing, *dico, unsubWords)) {
     STR unsub;
     TBLOCK::AppendBlockToStr(url, unsub);
     unsubUrls.append(std::move(unsub));

@@ -21,7 +21,7 @@ class QxTextParseTest : public testing::Test {
     return std::string(context.text.view());
   }
 
-  TQXDICO dictionary{testDictionary("[$Tld]\ncom\n[UnsubWords]\nunsubscribe\n")};
+  TQXDICO dictionary{testDictionary("[$Tld]\ncom\n[UnsubWords]\nunsubscribe\n[^Rules]\n(Unsub=.)\n")};
   TTEXTCONTEXT context;
 
  private:

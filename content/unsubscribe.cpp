@@ -4,6 +4,7 @@
 
 #include "content/url.h"
 #include "dictionary/keywordsearch.h"
+#include "dictionary/regexfields.h"
 
 namespace {
 
@@ -29,6 +30,11 @@ uint32_t lastWords(TBLOCK text, Words& words) {
 }
 
 }  // namespace
+
+bool TBLOCKURL::AsksAboutUnsubs(const HSTUFF& dico) {
+  return dico.asksAbout({regexField("Unsub"), regexField("UnsubText"), regexField("UnsubDomain"),
+                         regexField("UnsubEmail"), regexField("UnsubTextUrl"), regexField("UnsubHtmlUrl")});
+}
 
 bool TBLOCKURL::CheckUnsub(TBLOCK url, TBLOCK before, TBLOCK& found, TQXDICO& dico, TBLOCKVECT& words) {
   const TQKSECTION* const announcing = dico->sectionByName("UnsubWords");

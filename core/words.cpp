@@ -65,8 +65,9 @@ void ParseDashWords(TBLOCKVECT& words, uint32_t max) {
   };
   for (uint32_t i = 0; i < given && (!max || words.count() < max); ++i) {
     TBLOCK word = words[i];
-    if (word.find('.') > 0) continue;
-    if (word.len > 2 && word[1] == '\'') {
+    const bool hasArticle = word.len > 2 && word[1] == '\'';  // as in "l'argent"
+    if ((!hasArticle && word.find('-') < 1) || word.find('.') > 0) continue;
+    if (hasArticle) {
       append(TBLOCKVECT::sepBlock);
       word.advance(2);
       append(word);

@@ -39,7 +39,8 @@ void TQXMSG::parseBody() {
   parseLines();
   removeFooters();
   cutAntiVirusMarkup();
-  GetBlockCharAdn(content, charCounts, adnCharCounts);
+  if (dico->asksAbout({regexField("CharCounts"), regexField("AdnCharCounts")}))
+    GetBlockCharAdn(content, charCounts, adnCharCounts);
   noteOuterLines();
   parseBodyTokens();
   countCharZones();
@@ -51,11 +52,11 @@ void TQXMSG::parseBody() {
   parseAttachments();
   listUnsubscribes();
 
-  if (isAsked(regexField("AdnText"))) getAdnFromBlock(regexField("AdnText"), content, adnText);
+  if (dico->asksAbout({regexField("AdnText")})) getAdnFromBlock(regexField("AdnText"), content, adnText);
   setTags();
   BlockParsePhones(content, phones);
   getAdnCounts();
-  if (isAsked(regexField("AdnHtml")))
+  if (dico->asksAbout({regexField("AdnHtml")}))
     getAdnFromBlock(regexField("AdnHtml"), htmlContext.tagPattern.block(), adnHtml);
   joinTagParams();
   getDatesAdn(adnDates);
@@ -68,7 +69,7 @@ void TQXMSG::parseBody() {
   images.sample(random, qxgniImg);
   listDomains();
 
-  if (lshEnabled && !source.empty() && isAsked(regexField("LoSeHa"))) {
+  if (lshEnabled && !source.empty() && dico->asksAbout({regexField("LoSeHa")})) {
     const TBLOCK body = source.from(msg.header.len).trimmed();
     getLshFromBlock(body.len < kShortestBody ? source : body, loSeHa);
   }

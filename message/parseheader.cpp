@@ -83,7 +83,7 @@ void TQXMSG::parseHeader() {
   firstRecipient = recipients.get(0);
   if (TBLOCK id; readHeaderField("In-Reply-To", id)) inReplyToId.parse(id, hdrDateParsed);
   getAlphaFromBlock(regexField("AlphaSubject"), hdrSubject, alphaSubject);
-  if (isAsked(regexField("AlphaAlias")))
+  if (dico->asksAbout({regexField("AlphaAlias")}))
     getAlphaFromBlock(regexField("AlphaAlias"), fromMailbox.name, alphaAlias);
 
   buildProfils();

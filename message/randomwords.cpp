@@ -1,7 +1,7 @@
 #include "message/randomwords.h"
 
 #include <algorithm>
-#include <bitset>
+#include <array>
 
 #include "core/runs.h"
 #include "message/trigrams.h"
@@ -25,10 +25,10 @@ int CharFreq(TBLOCK b) {
 
 int HighCharCount(TBLOCK b) {
   if (b.len < 11) return 0;
-  std::bitset<256> seen;
-  for (const uint8_t c : b) seen.set(c);
+  std::array<bool, 256> seen{};
+  for (const uint8_t c : b) seen[c] = true;
   int low = 0, high = 0;
-  for (int c = 0x40; c < 0x80; ++c) {
+  for (size_t c = 0x40; c < 0x80; ++c) {
     low += seen[c];
     high += seen[c + 0x80];
   }

@@ -27,7 +27,7 @@ bool receivingHost(TBLOCK value, TBLOCK& host) {
 
 void TQXMSG::parseReceivedFields() {
   const bool withShapes =
-      isAsked(regexField("AdnRec")) || isAsked(regexField("AdnRcvd")) || isAsked(regexField("AdnLabo"));
+      dico->asksAbout({regexField("AdnRec"), regexField("AdnRcvd"), regexField("AdnLabo")});
   for (uint32_t i = receivedValues.count(); i--;) {
     BLOCKRECEIVED& record = received.emplace_back(receivedValues[i], pool);
     if (withShapes) receivedWare->getReceivedAdn(record.source, record.shape);

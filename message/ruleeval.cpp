@@ -52,11 +52,6 @@ bool TQXMSG::checkCriterion(const TQEXPR& criterion, char op) {
   return criterion.checkBlockList(ruleValues, regexFieldValues, ruleText) > 0;
 }
 
-bool TQXMSG::isAsked(int field) const {
-  const RuleNeeds* const needs = dico->ruleNeeds();
-  return !needs || needs->askAbout(field);
-}
-
 bool TQXMSG::mayOpen(const TQKSECTION* section) const {
   return section && openSections.size() < ScanLimits::sectionDepth &&
          std::ranges::find(openSections, section) == openSections.end();

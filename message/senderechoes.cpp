@@ -63,14 +63,14 @@ void TQXMSG::parseWords() {
   ParseBlockWords(name, aliasWords, &emails, &smtpTo, &dico.index());
   ParseLinesWords(lines, words, lineWords, &emails, &smtpTo, pool, &dico.index());
 
-  if (isAsked(regexField("AdnLines"))) writeLineLetters();
+  if (dico->asksAbout({regexField("AdnLines")})) writeLineLetters();
 
   if (const uint32_t count = words.count(); count > kBodyWords) {
     const uint32_t first = kBodyWords / 2 + 1;
     for (uint32_t i = first; i < kBodyWords; ++i) words.set(words[count - kBodyWords + i], i);
     words.resize(kBodyWords);
   }
-  if (isAsked(regexField("Sender"))) parseSender();
+  if (dico->asksAbout({regexField("Sender")})) parseSender();
 }
 
 // A letter for each line that holds words: what begins a letter, a quotation and so on.

@@ -106,8 +106,6 @@ struct TQXMSG {
   bool checkRule(const TQEXPR* expr, char op = '|');
 
   bool checkCriterion(const TQEXPR& criterion, char op);
-  // Whether a rule may ask about a field. Costly facts that only rules read are left out when none does.
-  bool isAsked(int field) const;
   bool mayOpen(const TQKSECTION* section) const;  // bounds sections that name each other
 
   // How a section is evaluated, and what it came to.

@@ -94,8 +94,8 @@ TBLOCK TQXMSG::noteUrl(const TLINKITEM& link, bool withShapes) {
 }
 
 void TQXMSG::parseUrl(const TLINKVECT& list, DomainTable& domains, bool withShapes, bool anonymised) {
-  const bool isNoted = anonymised || isAsked(regexField("UrlEx")) || isAsked(regexField("AdnUrl")) ||
-                       isAsked(regexField("AdnUrl2"));
+  const bool isNoted =
+      anonymised || dico->asksAbout({regexField("UrlEx"), regexField("AdnUrl"), regexField("AdnUrl2")});
   for (const TLINKITEM& link : list) {
     if (!(link.url.protocol & kWeb)) continue;
     const TBLOCK anonymous = isNoted ? noteUrl(link, withShapes) : TBLOCK{};
@@ -112,7 +112,7 @@ void TQXMSG::parseImg(const TIMGVECT& images, DomainTable& domains) {
       imgDomain.addUnique(CleanDomain(image.domain).block());
       domains.add(image.domain, image.url);
     }
-    if (isAsked(regexField("ImgEx"))) AddUrlForms(image.url, &dico.index(), imgEx, imgScratch);
+    if (dico->asksAbout({regexField("ImgEx")})) AddUrlForms(image.url, &dico.index(), imgEx, imgScratch);
 
     constexpr uint32_t http = upHttp | upHttps;
     if (!(image.protocol & http) || !(link.protocol & http)) continue;
