@@ -78,9 +78,8 @@ class WordList {
 };
 
 // Writes a short mark over large amounts of money, whose digits differ from mail to mail.
-void replaceMoney(TBLOCK line, const REGEX& money) {
+void replaceMoney(TBLOCK line, const REGEX& money, REGEXDETAILS& match) {
   constexpr std::string_view mark = " %%0%%";
-  REGEXDETAILS match;
   while (money.matchWithDetails(line, match)) {
     const TBLOCK amount = match.get(0, line);
     const std::string_view written = mark.substr(0, amount.len);
@@ -241,11 +240,12 @@ void ParseBlockWords(TBLOCK& text, TBLOCKVECT& words, TBLOCKVECT* mails, const T
 void ParseLinesWords(TBLOCKVECT& lines, TBLOCKVECT& words, STR& shape, TBLOCKVECT* mails,
                      const TBLOCKVECT* exclude, const REGEXPOOL* pool, const HSTUFF* dico) {
   const REGEX money(REGEXPOOL::_SUBST_MONEY_2, pool);
+  REGEXDETAILS match;
   WordList list(words, mails, exclude);
   shape.clear();
   for (TBLOCK line : lines) {
     if (list.isFull()) break;
-    if (line.len <= kLongestMoneyLine) replaceMoney(line, money);
+    if (line.len <= kLongestMoneyLine) replaceMoney(line, money, match);
     LineWords found;
     UrlRun run;
     while (!list.isFull()) {

@@ -192,14 +192,14 @@ bool KeywordSearch::match(const TQKLINE& line, uint32_t start) {
 void KeywordSearch::noteStarts(uint32_t end) {
   if (end <= noted_) return;
   noted_ = end;
-  starts_.reserve(3 * end + 1);  // most words have two keys
-  starts_.assign(1, {});
+  starts_.resize(WordKeys::most * end + 1);
   firstStart_.fill(0);
+  uint32_t last = 0;
   for (uint32_t place = end; place--;) {
     if (words_[place].empty()) continue;
     for (const uint8_t key : wordAt(place).keys) {
-      starts_.push_back({place, firstStart_[key]});
-      firstStart_[key] = static_cast<uint32_t>(starts_.size() - 1);
+      starts_[++last] = {place, firstStart_[key]};
+      firstStart_[key] = last;
     }
   }
 }

@@ -17,6 +17,7 @@ bool MayBeginKeywords(const HSTUFF& dico, const TQKSECTION* section, TBLOCK word
 // longer word, what its first character may stand for.
 class WordKeys {
  public:
+  static constexpr uint32_t most = 4;
   WordKeys() = default;
   explicit WordKeys(TBLOCK word);
   const uint8_t* begin() const { return keys_; }
@@ -26,7 +27,7 @@ class WordKeys {
   std::span<const uint8_t> plain() const { return {keys_, std::min<size_t>(count_, 2)}; }
 
  private:
-  uint8_t count_ = 0, keys_[4] = {};
+  uint8_t count_ = 0, keys_[most] = {};
 };
 
 class KeywordSearch {

@@ -3,7 +3,8 @@
 // One object serves one scan at a time and is reused: Init() binds it to a shared context and forgets the
 // last message; then load, parse() and check(). Rules see its members through setRegexFields(); the member
 // comments give the field that exposes each. Views point into the message, its parsed parts or strings owned
-// here, and last until the next Init().
+// here, and last until the next Init(). Some that cost much are there only when a rule of the dictionary asks
+// about their field: a check that reads such a fact itself must lift that where it is made (asksAbout).
 //
 // Its functions are spread over files by subject; each group below names its file.
 #pragma once
