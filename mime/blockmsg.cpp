@@ -111,8 +111,10 @@ void BLOCKMSG::partLocate() {
       return EndsWith(part->mimeType, "/html") || EndsWith(part->mimeType, "/x-amp-html") ||
              part->fileKind == fkHtml;
     };
-    BLOCKPART* const part =
-        first([&](const BLOCKPART* p) { return isAttached(p) && (isPlain(p) || isHtml(p)); });
+    // Never a multipart: its body isn't decoded into a copy, and main texts are rewritten in place.
+    BLOCKPART* const part = first([&](const BLOCKPART* p) {
+      return isAttached(p) && p->contentKind != pcMultipart && (isPlain(p) || isHtml(p));
+    });
     if (part) (isPlain(part) ? textPart : htmlPart) = part;
   }
 

@@ -35,6 +35,10 @@ TEST(BlockMsg, ChoosesTheMainParts) {
        multipart("mixed", part("Content-Type: x/plain" + attached, "1") + part(html + attached, "2")), "1",
        ""},
       {"or its HTML", multipart("mixed", part("Content-Type: x/y; name=\"a.htm\"" + attached, "1")), "", "1"},
+      {"no attached multipart",
+       multipart("mixed", part("Content-Type: multipart/html; boundary=c" + attached,
+                               "--c\r\nContent-Type: image/png\r\n\r\n<p>\r\n--c--")),
+       "", ""},
       {"no epilogue", multipart("mixed", "--b--\r\n" + plain + "\r\n\r\n1"), "", ""},
       {"an untyped part", multipart("mixed", part("A: b", "1") + part(html, "2")), "1", "2"},
   };
