@@ -186,6 +186,13 @@ WordKind CheckWordKind(TBLOCK& text, TBLOCK& word, const HSTUFF* dico, UrlRun& r
   if (text.empty()) return wkNone;
 
   if (CheckWordData(text, word)) return wkData;
+  // Most words are letters up to a blank, which nothing else is.
+  const TBLOCK letters = startingRun(text, bitAlpha), behind = text.from(letters.len);
+  if (!letters.empty() && (behind.empty() || BitChars[behind.front()] & bitWhiteSpace)) {
+    word = letters;
+    text = behind.from(1);
+    return wkWord;
+  }
   if (CheckWordMail(text, word, dico)) return wkMail;
   if (CheckWordNumber(text, word)) return wkNumber;
   if (CheckWordFile(text, word)) return wkFile;
