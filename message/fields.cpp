@@ -53,7 +53,7 @@ constexpr Reader relay = [](TQXMSG& message, TBLOCK, TBLOCKVECT& out) {
 };
 template <auto record>
 constexpr Reader relayShape = [](TQXMSG& message, TBLOCK, TBLOCKVECT& out) {
-  if (message.*record) out.append((message.*record)->shape.block());
+  if (message.*record) out.append(message.relayShape(*(message.*record)));
 };
 
 enum Which { every, filled };
@@ -214,7 +214,7 @@ constexpr struct {
     {"AdnRec",
      [](TQXMSG& message, TBLOCK, TBLOCKVECT& out) {
        for (auto record = message.received.rbegin(); record != message.received.rend(); ++record)
-         out.append(record->shape.block());
+         out.append(message.relayShape(*record));
      }},
     {"Rcvd", relay<&TQXMSG::rcvd, &BLOCKRECEIVED::source>},
     {"AdnRcvd", relayShape<&TQXMSG::rcvd>},
@@ -357,7 +357,7 @@ constexpr struct {
     {"SenderPattern", always<&TQXMSG::senderPattern>},
     {"SmtpIp", fact<&TQXMSG::smtpIp>},
     {"ImgHost", ofImages<&TBLOCKURL::host>},
-    {"LoSeHa", fact<&TQXMSG::loSeHa>},
+    {"LoSeHa", fact<&TQXMSG::fingerprint>},
     {"DomainPattern", fact<&TQXMSG::domainPattern>},
     {"AlphaFilename", fact<&TQXMSG::alphaFilename>},
     {"UnsubEmail", fact<&TQXMSG::unsubEmail>},

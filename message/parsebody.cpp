@@ -69,9 +69,13 @@ void TQXMSG::parseBody() {
   images.sample(random, qxgniImg);
   listDomains();
 
-  if (lshEnabled && !source.empty() && dico->asksAbout({regexField("LoSeHa")})) {
+  buildProfils();
+}
+
+const STR& TQXMSG::fingerprint() {
+  if (lshEnabled && bodyParsed && loSeHa.empty() && !source.empty()) {
     const TBLOCK body = source.from(msg.header.len).trimmed();
     getLshFromBlock(body.len < kShortestBody ? source : body, loSeHa);
   }
-  buildProfils();
+  return loSeHa;
 }

@@ -26,11 +26,8 @@ bool receivingHost(TBLOCK value, TBLOCK& host) {
 }  // namespace
 
 void TQXMSG::parseReceivedFields() {
-  const bool withShapes =
-      dico->asksAbout({regexField("AdnRec"), regexField("AdnRcvd"), regexField("AdnLabo")});
   for (uint32_t i = receivedValues.count(); i--;) {
     BLOCKRECEIVED& record = received.emplace_back(receivedValues[i], pool);
-    if (withShapes) receivedWare->getReceivedAdn(record.source, record.shape);
     if (record.isSmtpComment()) continue;
     if (originIp.empty() && !record.fromIp.empty() && !isReservedIp(record.fromIp)) {
       originIp = record.fromIp;
@@ -56,6 +53,11 @@ void TQXMSG::parseReceivedFields() {
     hdrFor = last->forPart;
   else
     readHeaderField("delivered-to", hdrFor);
+}
+
+TBLOCK TQXMSG::relayShape(BLOCKRECEIVED& record) const {
+  if (record.shape.empty()) receivedWare->getReceivedAdn(record.source, record.shape);
+  return record.shape.block();
 }
 
 // The message's own time is that of the first relay whose clock can be read.

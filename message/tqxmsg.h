@@ -3,8 +3,8 @@
 // One object serves one scan at a time and is reused: Init() binds it to a shared context and forgets the
 // last message; then load, parse() and check(). Rules see its members through setRegexFields(); the member
 // comments give the field that exposes each. Views point into the message, its parsed parts or strings owned
-// here, and last until the next Init(). Some that cost much are there only when a rule of the dictionary asks
-// about their field: a check that reads such a fact itself must lift that where it is made (asksAbout).
+// here, and last until the next Init(). Some that cost much and that only rules read are left out when
+// no rule of the dictionary asks about their field (HSTUFF::asksAbout).
 //
 // Its functions are spread over files by subject; each group below names its file.
 #pragma once
@@ -185,7 +185,8 @@ struct TQXMSG {
   void readSubjectField(TBLOCK& subject, BLOCK& buffer);
   void defineFieldsFromHeaders();
   void noteHeaderLines();
-  void parseReceivedFields();  // relays.cpp
+  void parseReceivedFields();                      // relays.cpp
+  TBLOCK relayShape(BLOCKRECEIVED& record) const;  // worked out when first asked for
   void parseDates();
   void parseMailboxes();
   bool checkIdFromMTA();          // relays.cpp; may shorten hdrMessageId
@@ -205,7 +206,8 @@ struct TQXMSG {
   // --- Body (parsebody.cpp, which runs the stages; the others by their order in it) ---
 
   void parseBody();
-  struct DomainTable;  // URLs by registered domain, for sampling (domaintable.h)
+  const STR& fingerprint();  // of the body, worked out when first asked for
+  struct DomainTable;        // URLs by registered domain, for sampling (domaintable.h)
 
   void readBodyText();  // bodytext.cpp
   bool removeAnswers(TBLOCK& text, int32_t& answerScore);
@@ -334,8 +336,8 @@ struct TQXMSG {
 
   // ===== Header =====
   BLOCKDATE rcvdTopDate, rcvdFirstValidDate, hdrDateParsed, rcvdDate;
-  std::deque<BLOCKRECEIVED> received;                                        // the last header line first
-  const BLOCKRECEIVED *rcvdTop = nullptr, *labo = nullptr, *rcvd = nullptr;  // of `received`; "Labo", "Rcvd"
+  std::deque<BLOCKRECEIVED> received;                                  // the last header line first
+  BLOCKRECEIVED *rcvdTop = nullptr, *labo = nullptr, *rcvd = nullptr;  // of `received`; "Labo", "Rcvd"
   bool headerParsed = false;
   bool idFromMta = false;
   int32_t hdrFieldCount = 0;  // header fields found; 0 after parsing: this is no mail
