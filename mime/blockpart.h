@@ -116,7 +116,9 @@ class BLOCKPART : public PartFields {
   void parse(TBLOCK text);
   void parseHeader(TBLOCK text);
   void parsePart();
-  // The body with its transfer encoding and charset undone; lasts until clear(). A second call costs nothing.
+  // The body with its transfer encoding and charset undone, in a copy that may be written; lasts until
+  // clear(). A second call costs nothing. A multipart's body stays as it is, in the message's text, which
+  // must not be written.
   TBLOCK decodeContent();
 
   // Each lists the members of one kind of archive in archiveListing and memberExtensions; a part that holds
