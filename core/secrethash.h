@@ -6,7 +6,7 @@
 
 #include "core/tblock.h"
 
-// Equal for texts that are equal under `fold`; the chance of a collision is about their length in 2^31.
+// Equal for texts that are equal under `fold`; the chance of a collision is about their length in 2^30.
 uint32_t secretHash(TBLOCK b, const CharTable<uint8_t>& fold);
 
 // For the hash tables of the standard library.

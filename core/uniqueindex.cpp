@@ -28,10 +28,7 @@ int64_t UniqueIndex::search(TBLOCK key, bool exact, uint32_t count, const Entry&
   if (tables_.empty()) tables_.resize(2);
   std::vector<Slot>& slots = tables_[exact].slots;
   uint32_t& indexed = tables_[exact].indexed;
-  if (slots.size() < size_t{count} * 2) {
-    slots.assign(std::bit_ceil(size_t{count} * 4), {});
-    indexed = 0;
-  }
+  if (slots.size() < size_t{count} * 2) tables_[exact].grow(std::bit_ceil(size_t{count} * 4));
   // The slot that holds a text equal to b, or the free one where it belongs.
   const auto slotOf = [&](TBLOCK b, uint32_t hash) -> Slot& {
     const size_t mask = slots.size() - 1;
