@@ -184,9 +184,7 @@ bool HASHTAB::nextSame(int32_t& idx) const {
 }
 
 bool HASHTAB::compareKeys(TBLOCK key, const HASHKEY* slot) const {
-  const auto& table = fold();
-  return slot && std::equal(key.begin(), key.end(), slot->key.begin(), slot->key.end(),
-                            [&](uint8_t a, uint8_t b) { return table[a] == table[b]; });
+  return slot && TBLOCK::EqualFolded(key, slot->key, fold());
 }
 
 void HASHTAB::grow() {

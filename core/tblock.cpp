@@ -4,6 +4,7 @@
 #include <bitset>
 
 #include "core/byteset.h"
+#include "core/runs.h"
 #include "core/str.h"
 #include "core/tblockvect.h"
 
@@ -180,14 +181,10 @@ void TBLOCK::BlockSort(TBLOCK b) {
 }
 
 void TBLOCK::GetBlockWordList(TBLOCK text, TBLOCKVECT& words, uint32_t sepMask, uint32_t max) {
-  const auto isSep = [=](uint8_t c) { return (BitChars[c] & sepMask) != 0; };
-  const uint8_t* const end = text.end();
-  for (const uint8_t* p = text.begin(); words.count() < max;) {
-    p = std::find_if_not(p, end, isSep);
-    if (p == end) break;
-    const uint8_t* const stop = std::find_if(p, end, isSep);
-    words.append({static_cast<uint32_t>(stop - p), p});
-    p = stop;
+  while (words.count() < max) {
+    const TBLOCK word = nextWord(text, sepMask);
+    if (word.empty()) break;
+    words.append(word);
   }
 }
 
