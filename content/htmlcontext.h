@@ -130,9 +130,9 @@ struct THTMLCONTEXT : HtmlFindings {
   TagStack tagStack;
   std::vector<THTMLTAG> tableTags;  // open table elements, at most 2,048
 
-  HASHCOUNT badTags;  // tags that don't exist
-  TAGPATTERN tagPattern{4096}, shortPattern{2048};
-  TBLOCKVECT tags;  // at most 1,000
+  HASHCOUNT badTags;                                // tags that don't exist
+  TAGPATTERN tagPattern{4096}, shortPattern{2048};  // empty when no rule asks about their fields
+  TBLOCKVECT tags;                                  // at most 1,000
   HASHTAB tagParams;
   STRVECT tagParamValues;
 

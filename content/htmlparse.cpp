@@ -3,6 +3,7 @@
 
 #include "content/htmlcontext.h"
 #include "content/tagparams.h"
+#include "dictionary/regexfields.h"
 
 namespace {
 
@@ -67,6 +68,9 @@ void THTMLCONTEXT::readItems(TBLOCK html, const TCharset* given) {
 }
 
 void THTMLCONTEXT::doItem() {
+  const bool withPatterns =
+      dico->index().asksAbout({regexField("Html"), regexField("AdnHtml"), regexField("AdnAttach"),
+                               regexField("Table"), regexField("AdnTable")});
   for (const THITEM& item : items) {
     TBLOCK value;
     switch (item.kind) {
@@ -103,7 +107,7 @@ void THTMLCONTEXT::doItem() {
         break;
     }
 
-    addPattern(item);
+    if (withPatterns) addPattern(item);
     const uint32_t layout = item.kind == hikOpen ? TagInfos[item.tag].flags : 0;
     if (layout & tiNewLine) {
       appendText(crlfBlock);
