@@ -206,11 +206,10 @@ inline bool TBLOCK::BlockCompareStr(TBLOCK b, const char* s) {
 
 inline bool TBLOCK::IsBlockPrefixedByStr(TBLOCK b, const char* s, bool exact) {
   if (!s || b.empty()) return false;
+  if (!*s) return !exact;
+  if (LowerConvTable[b.front()] != LowerConvTable[static_cast<uint8_t>(*s)]) return false;
   const TBLOCK prefix = toBlock(s);
-  if (exact) return !prefix.empty() && b.view().starts_with(s);
-  return prefix.empty() ||
-         (b.len >= prefix.len && LowerConvTable[b.front()] == LowerConvTable[prefix.front()] &&
-          EqualFolded(b.first(prefix.len), prefix));
+  return exact ? b.view().starts_with(s) : EqualFolded(b.first(prefix.len), prefix);
 }
 
 // Whether a text fits a pattern with a star at its start, at both ends or once elsewhere, for any bytes
