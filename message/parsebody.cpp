@@ -58,7 +58,7 @@ void TQXMSG::parseBody() {
   getAdnCounts();
   if (dico->asksAbout({regexField("AdnHtml")}))
     getAdnFromBlock(regexField("AdnHtml"), htmlContext.tagPattern.block(), adnHtml);
-  joinTagParams();
+  if (dico->asksAbout({regexField("AdnTagParam")})) joinTagParams();
   getDatesAdn(adnDates);
   parseWords();
 
