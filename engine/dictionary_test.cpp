@@ -63,6 +63,12 @@ TEST(Dictionary, KnowsTheSubjectsOfSpam) {
       {"Amit <amit@ranking-team.com>", "SEO proposal",
        "Your website is not ranking on the first page of Google. Our SEO packages are affordable. May I send "
        "you a quote? Please share your phone number."},
+      {"Bank <service@mijn-update.com>", "Uw rekening is geblokkeerd",
+       "Geachte klant, bevestig uw gegevens binnen 24 uur: https://mijn-update.com/"},
+      {"Frau Berger <monika.berger@gmail.com>", "Spende",
+       "Ich bin schwer krank. Mein verstorbener Mann hat mir 4,5 Millionen Euro hinterlassen. Gott segne Sie."},
+      {"Hearing News <news@better-ears.com>", "Do this tonight",
+       "Doctors discovered a secret trick. Watch the free video today: https://better-ears.com/watch"},
   };
   for (const Letter& letter : letters) EXPECT_EQ(verdictOn(letter), QX_SPAM) << letter.subject;
 }
@@ -101,6 +107,13 @@ TEST(Dictionary, LetsHonestMailPass) {
        "The toner is empty again, ink cartridges are 20% off today. Poker at my place on Friday!"},
       {"Laura Kern <laura.kern@talents.com>", "Accountant in Boston",
        "I came across your profile. The job is full time, two days a week from home. May I call you?"},
+      {"Kate <kate@lloyd-brokers.com>", "Car insurance: save 15%",
+       "Dear Jane,\r\n\r\nhere is the quote for your car insurance. The premium would be $612.\r\n"
+       "https://lloyd-brokers.com/quotes/4471"},
+      {"Town Credit <loans@towncredit.com>", "Personal loans at a low interest rate",
+       "Consolidate your debts. Representative example: 8.5% APR. Apply online: https://www.towncredit.com/"},
+      {"Alan Reid <reid@northfield.edu>", "Call for papers: bitcoin and extortion",
+       "We study letters such as \"I recorded you with your webcam\" and how bitcoin payments are traced."},
   };
   for (const Letter& letter : letters) EXPECT_EQ(verdictOn(letter), QX_CLEAN) << letter.subject;
 }
