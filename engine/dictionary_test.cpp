@@ -66,7 +66,8 @@ TEST(Dictionary, KnowsTheSubjectsOfSpam) {
       {"Bank <service@mijn-update.com>", "Uw rekening is geblokkeerd",
        "Geachte klant, bevestig uw gegevens binnen 24 uur: https://mijn-update.com/"},
       {"Frau Berger <monika.berger@gmail.com>", "Spende",
-       "Ich bin schwer krank. Mein verstorbener Mann hat mir 4,5 Millionen Euro hinterlassen. Gott segne Sie."},
+       "Ich bin schwer krank. Mein verstorbener Mann hat mir 4,5 Millionen Euro hinterlassen. Gott segne "
+       "Sie."},
       {"Hearing News <news@better-ears.com>", "Do this tonight",
        "Doctors discovered a secret trick. Watch the free video today: https://better-ears.com/watch"},
   };
