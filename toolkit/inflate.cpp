@@ -1,0 +1,49 @@
+#include "toolkit/inflate.h"
+
+#include <zlib.h>
+
+#include <algorithm>
+
+namespace {
+
+InflateResult inflateAll(z_stream& zlib, const InflateLimits& limits, Budget& budget, std::string& out) {
+  uint32_t passes = 0;
+  do {
+    const size_t before = out.size();
+    out.resize(before + limits.chunk);
+    zlib.next_out = reinterpret_cast<Bytef*>(out.data() + before);
+    zlib.avail_out = limits.chunk;
+    const int code = inflate(&zlib, Z_NO_FLUSH);
+    out.resize(out.size() - zlib.avail_out);
+    if (code == Z_DATA_ERROR || code == Z_NEED_DICT) return InflateResult::damaged;
+    if (code == Z_MEM_ERROR) throw std::bad_alloc();
+    if (code != Z_OK && code != Z_STREAM_END && code != Z_BUF_ERROR) return InflateResult::internal;
+
+    const size_t produced = out.size() - before;
+    if (!budget.take(produced)) return InflateResult::malicious;
+    if (limits.ratio != -1 && produced && zlib.total_in && ++passes % limits.period == 0 &&
+        static_cast<int64_t>(out.size()) > int64_t{limits.ratio} * static_cast<int64_t>(zlib.total_in)) {
+      return InflateResult::malicious;
+    }
+  } while (!zlib.avail_out);
+  return out.empty() ? InflateResult::empty : InflateResult::ok;
+}
+
+}  // namespace
+
+InflateResult inflateZlib(std::string_view data, const InflateLimits& limits, Budget& budget,
+                          std::string& out) {
+  out.clear();
+  if (data.empty()) return InflateResult::empty;
+  z_stream zlib{};
+  zlib.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(data.data()));
+  zlib.avail_in = static_cast<uInt>(std::min<size_t>(data.size(), UINT32_MAX));
+  if (inflateInit(&zlib) != Z_OK) return InflateResult::internal;
+  struct End {
+    z_stream& zlib;
+    ~End() { inflateEnd(&zlib); }
+  } end{zlib};
+  const InflateResult result = inflateAll(zlib, limits, budget, out);
+  if (result != InflateResult::ok) out.clear();
+  return result;
+}

@@ -1,0 +1,87 @@
+#include "toolkit/pattern.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr std::string_view operators = "^$()[]{}*+?.|\\";
+
+// The bytes that a pattern without operators stands for.
+std::optional<std::string> literalOf(std::string_view pattern) {
+  std::string bytes;
+  for (size_t i = 0; i < pattern.size(); ++i) {
+    if (pattern[i] == '\\') {
+      if (++i == pattern.size()) break;
+      if (operators.find(pattern[i]) == operators.npos) return {};
+    } else if (operators.find(pattern[i]) != operators.npos) {
+      return {};
+    }
+    bytes += pattern[i];
+  }
+  return bytes;
+}
+
+}  // namespace
+
+Pattern::Pattern(std::string_view name, std::string_view pattern) : name_(name) {
+  const auto literal = literalOf(pattern);
+  literal_ = literal.has_value();
+  pattern_ = literal_ ? *literal : pattern;
+  if (!literal_) {
+    zb_regcomp_len(&compiled_, pattern_.data(), 0, static_cast<uint32_t>(pattern_.size()));
+  }
+}
+
+std::optional<Pattern::Match> Pattern::find(std::string_view text) const {
+  uses_.fetch_add(1, std::memory_order_relaxed);
+  Match match;
+  if (literal_) {
+    const size_t at = text.find(pattern_);
+    if (at == text.npos) return {};
+    match.whole = text.substr(at, pattern_.size());
+    match.end = at + pattern_.size();
+    return match;
+  }
+  text = text.substr(0, INT32_MAX);  // the engine's places have 32 bits
+  std::array<zb_regmatch_t, 1 + std::tuple_size_v<decltype(match.groups)>> pairs;
+  pairs.fill({-1, -1});
+  if (!ready() || zb_regexec_len(&compiled_, text.data(), pairs.size(), pairs.data(), 0,
+                                 static_cast<uint32_t>(text.size())) != ZB_REG_OK) {
+    return {};
+  }
+  const auto view = [&](zb_regmatch_t pair) {
+    return pair.start < 0 ? std::string_view() : text.substr(pair.start, pair.end - pair.start);
+  };
+  match.whole = view(pairs[0]);
+  std::transform(pairs.begin() + 1, pairs.end(), match.groups.begin(), view);
+  match.end = static_cast<size_t>(pairs[0].end);
+  return match;
+}
+
+std::vector<std::string_view> Pattern::findAll(std::string_view text, size_t group, size_t max) const {
+  std::vector<std::string_view> found;
+  while (found.size() < max && !text.empty()) {
+    const auto match = find(text);
+    if (!match || match->group(group).empty()) break;
+    found.push_back(match->group(group));
+    text.remove_prefix(static_cast<size_t>(found.back().data() + found.back().size() - text.data()));
+  }
+  return found;
+}
+
+std::optional<FirstMatch> findFirst(std::initializer_list<const Pattern*> patterns, std::string_view text) {
+  std::optional<FirstMatch> first;
+  for (size_t i = 0; i < patterns.size(); ++i) {
+    const auto match = patterns.begin()[i]->find(text);
+    if (match && (!first || match->whole.data() < first->match.whole.data())) first = {i, *match};
+  }
+  return first;
+}
+
+PatternTable::PatternTable(std::span<const Row> rows) {
+  for (const Row& row : rows) patterns_.emplace_back(row.name, row.pattern);
+}
+
+bool PatternTable::ready() const {
+  return std::all_of(patterns_.begin(), patterns_.end(), [](const Pattern& p) { return p.ready(); });
+}

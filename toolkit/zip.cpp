@@ -1,0 +1,204 @@
+#include "toolkit/zip.h"
+
+#include <zlib.h>
+
+#include <algorithm>
+#include <new>
+
+#include "toolkit/reader.h"
+
+using namespace std::string_view_literals;
+
+namespace {
+
+constexpr auto localHeader = "PK\3\4"sv, centralHeader = "PK\1\2"sv, endRecord = "PK\5\6"sv,
+               endRecord64 = "PK\6\6"sv, locator64 = "PK\6\7"sv;
+constexpr size_t endRecordSize = 22, centralHeaderSize = 46, localHeaderSize = 30;
+
+bool stands(std::string_view data, std::string_view signature, uint64_t offset) {
+  return offset < data.size() && data.substr(static_cast<size_t>(offset)).starts_with(signature);
+}
+
+// Where an archive says that its directory is.
+struct Directory {
+  uint64_t end;  // the place of the end record
+  uint64_t offset = 0;
+  uint64_t size = 0;
+};
+
+// Replaces what the end record had no room for.
+bool read64(std::string_view data, Directory& directory) {
+  if (directory.end < 20 || !stands(data, locator64, directory.end - 20)) return false;
+  const auto at = numberAt<uint64_t>(data.data() + directory.end - 12);
+  if (!stands(data, endRecord64, at) || data.size() - at < 56) return false;
+  const char* record = data.data() + at;
+  directory = {at, numberAt<uint64_t>(record + 48), numberAt<uint64_t>(record + 40)};
+  return numberAt<uint64_t>(record + 24) == numberAt<uint64_t>(record + 32);
+}
+
+// The size of the directory's header at `offset`, or 0.
+uint64_t headerSize(std::string_view data, uint64_t offset) {
+  if (!stands(data, centralHeader, offset) || data.size() - offset < centralHeaderSize) return 0;
+  const char* header = data.data() + offset;
+  return uint64_t{centralHeaderSize} + numberAt<uint16_t>(header + 28) + numberAt<uint16_t>(header + 30) +
+         numberAt<uint16_t>(header + 32);
+}
+
+// Where the headers begin that stand without a gap before `end`.
+size_t runBefore(std::string_view data, size_t end) {
+  size_t start = end;
+  for (size_t at = data.substr(0, end).rfind(centralHeader); at != data.npos;
+       at = data.substr(0, at).rfind(centralHeader)) {
+    if (at + headerSize(data, at) == start) start = at;
+  }
+  return start;
+}
+
+// Values that have no room in the header stand in the extra field with the id 1, in this order.
+void readExtra64(std::string_view extra, ZipEntry& entry) {
+  Reader fields(extra);
+  uint16_t id, size;
+  std::string_view field;
+  while (fields.read(id) && fields.read(size) && fields.read(field, size)) {
+    if (id != 1) continue;
+    Reader values(field);
+    for (uint64_t* value : {&entry.size, &entry.compressedSize, &entry.offset}) {
+      if (*value == 0xFFFFFFFF && !values.read(*value)) return;
+    }
+    return;
+  }
+}
+
+ZipEntry entryAt(const char* header) {
+  ZipEntry entry;
+  const size_t nameLength = numberAt<uint16_t>(header + 28);
+  const std::string_view name(header + centralHeaderSize, nameLength);
+  entry.name = name.substr(0, name.find('\0'));
+  entry.encrypted = numberAt<uint16_t>(header + 8) & 1;
+  entry.method = numberAt<uint16_t>(header + 10);
+  entry.checksum = numberAt<uint32_t>(header + 16);
+  entry.compressedSize = numberAt<uint32_t>(header + 20);
+  entry.size = numberAt<uint32_t>(header + 24);
+  entry.offset = numberAt<uint32_t>(header + 42);
+  readExtra64({name.data() + nameLength, numberAt<uint16_t>(header + 30)}, entry);
+  return entry;
+}
+
+// How much of the packed data was used and how much came out.
+struct Unpacked {
+  size_t in = 0;
+  size_t out = 0;
+  bool ended = true;  // false when there may be more
+};
+
+Unpacked copyStored(std::string_view packed, std::string& out) {
+  const size_t size = std::min(packed.size(), out.size());
+  std::copy_n(packed.begin(), size, out.begin());
+  return {size, size};
+}
+
+bool inflateRaw(std::string_view packed, std::string& out, Unpacked& unpacked) {
+  z_stream zlib{};
+  zlib.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(packed.data()));
+  zlib.avail_in = static_cast<uInt>(packed.size());
+  zlib.next_out = reinterpret_cast<Bytef*>(out.data());
+  zlib.avail_out = static_cast<uInt>(out.size());
+  if (inflateInit2(&zlib, -MAX_WBITS) != Z_OK) throw std::bad_alloc();
+  const int code = inflate(&zlib, Z_SYNC_FLUSH);
+  unpacked = {packed.size() - zlib.avail_in, out.size() - zlib.avail_out, code == Z_STREAM_END};
+  inflateEnd(&zlib);
+  return code == Z_OK || code == Z_STREAM_END || code == Z_BUF_ERROR;
+}
+
+}  // namespace
+
+ZipArchive::ZipArchive(std::string_view data) : data_(data) {
+  try {
+    result_ = list();
+  } catch (const std::bad_alloc&) {
+    entries_.clear();
+    result_ = ZipResult::outOfMemory;
+  }
+}
+
+ZipResult ZipArchive::list() {
+  const size_t end = data_.rfind(endRecord);
+  if (end == data_.npos) return ZipResult::damaged;
+  // A record that breaks off counts as if zeros followed, unless another one stands before it.
+  std::string record(data_.substr(end, endRecordSize));
+  const size_t whole = record.size();
+  if (whole < endRecordSize && data_.find(endRecord) != end) return ZipResult::damaged;
+  record.resize(endRecordSize);
+
+  const auto count = numberAt<uint16_t>(record.data() + 10);
+  if (whole >= 12 && count != numberAt<uint16_t>(record.data() + 8)) return ZipResult::damaged;
+  Directory directory{end, numberAt<uint32_t>(record.data() + 16), numberAt<uint32_t>(record.data() + 12)};
+  if ((count == 0xFFFF || directory.offset == 0xFFFFFFFF) && !read64(data_, directory)) {
+    return ZipResult::damaged;
+  }
+
+  uint64_t at = directory.offset;
+  if (!stands(data_, centralHeader, at)) {
+    // Something stands before the archive, or the offset is lost.
+    uint64_t start = directory.end - directory.size;
+    if (!stands(data_, centralHeader, start) && whole < endRecordSize) start = runBefore(data_, end);
+    if (stands(data_, centralHeader, start)) {
+      shift_ = start - at;
+      at = start;
+    }
+  }
+
+  while (at < data_.size() && !stands(data_, endRecord, at) && !stands(data_, endRecord64, at)) {
+    const uint64_t size = headerSize(data_, at);
+    if (!size || size > data_.size() - at) {
+      return entries_.empty() ? ZipResult::damaged : ZipResult::brokenList;
+    }
+    ZipEntry entry = entryAt(data_.data() + at);
+    if (entry.name.empty()) return ZipResult::damaged;
+    entries_.push_back(std::move(entry));
+    at += size;
+  }
+  return ZipResult::ok;
+}
+
+const ZipEntry* ZipArchive::find(std::string_view name) const {
+  const auto entry =
+      std::find_if(entries_.begin(), entries_.end(), [&](const ZipEntry& e) { return e.name == name; });
+  return entry == entries_.end() ? nullptr : &*entry;
+}
+
+ZipResult ZipArchive::extract(const ZipEntry& entry, Budget& budget, std::string& out) const {
+  out.clear();
+  if (!entry.size) return ZipResult::empty;
+  if (entry.encrypted || (entry.method != 0 && entry.method != 8)) return ZipResult::unsupported;
+  if (entry.size > UINT32_MAX) return ZipResult::outOfMemory;
+
+  uint64_t at = entry.offset + shift_;
+  if (!stands(data_, localHeader, at)) at = entry.offset;
+  if (!stands(data_, localHeader, at) || data_.size() - at < localHeaderSize) return ZipResult::damaged;
+  const char* header = data_.data() + at;
+  at += uint64_t{localHeaderSize} + numberAt<uint16_t>(header + 26) + numberAt<uint16_t>(header + 28);
+  if (at >= data_.size() || !entry.compressedSize) return ZipResult::damaged;
+  const std::string_view packed =
+      data_.substr(static_cast<size_t>(at)).substr(0, std::min<uint64_t>(entry.compressedSize, UINT32_MAX));
+
+  if (!budget.take(entry.size)) return ZipResult::overBudget;
+  out.resize(static_cast<size_t>(entry.size));
+  Unpacked unpacked;
+  bool sound = true;
+  if (entry.method == 0) {
+    unpacked = copyStored(packed, out);
+  } else {
+    sound = inflateRaw(packed, out, unpacked);
+  }
+  // The checksum tells nothing about a part.
+  const bool checkable = unpacked.in == entry.compressedSize && (unpacked.ended || unpacked.out < out.size());
+  if (sound && checkable) {
+    const auto checksum =
+        crc32(0, reinterpret_cast<const Bytef*>(out.data()), static_cast<uInt>(unpacked.out));
+    sound = checksum == entry.checksum;
+  }
+  if (sound && unpacked.out) return ZipResult::ok;
+  out.clear();
+  return ZipResult::damaged;
+}

@@ -1,0 +1,54 @@
+// ZIP archives in memory, also damaged ones: what their directory lists before the damage can be extracted.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "toolkit/budget.h"
+
+enum class ZipResult : uint32_t {
+  ok = 0,
+  outOfMemory = 1,
+  empty = 2,        // an entry that declares no bytes
+  brokenList = 3,   // the directory is damaged behind its first entry
+  damaged = 4,      // the archive can't be opened, or the entry can't be read
+  overBudget = 5,   // the entry declares more than the budget has left
+  unsupported = 6,  // encrypted, or neither stored nor deflated
+};
+
+struct ZipEntry {
+  std::string name;             // never empty
+  uint64_t compressedSize = 0;  // these two as the directory declares them
+  uint64_t size = 0;
+  uint32_t method = 0;  // 0 stored, 8 deflate, 12 bzip2, 14 LZMA, 99 AES
+  uint32_t checksum = 0;
+  uint64_t offset = 0;  // of its local header
+  bool encrypted = false;
+};
+
+class ZipArchive {
+ public:
+  // The data must outlive the archive.
+  explicit ZipArchive(std::string_view data);
+
+  // How the listing went: ok, brokenList or damaged, or outOfMemory without any entry.
+  ZipResult result() const { return result_; }
+  // In the order of the directory. Two may have one name.
+  const std::vector<ZipEntry>& entries() const { return entries_; }
+  // The first of that name, or null.
+  const ZipEntry* find(std::string_view name) const;
+
+  // `out` receives exactly the declared size, charged to the budget, with zeros behind what the archive has
+  // of it; nothing unless the result is ok.
+  ZipResult extract(const ZipEntry& entry, Budget& budget, std::string& out) const;
+
+ private:
+  ZipResult list();
+
+  std::string_view data_;
+  uint64_t shift_ = 0;  // bytes before the archive's own start
+  std::vector<ZipEntry> entries_;
+  ZipResult result_;
+};
