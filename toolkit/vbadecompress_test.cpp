@@ -6,9 +6,10 @@ namespace {
 
 using namespace std::string_literals;
 
-std::string text(const std::string& chunks, VbaChunkFindings* findings = nullptr, size_t limit = 1 << 20) {
+std::string text(const std::string& chunks, VbaChunkFindings* findings = nullptr, uint64_t limit = 1 << 20) {
+  Budget budget(limit);
   std::string out;
-  const VbaChunkFindings found = decompressVbaChunks(toBlock(chunks), limit, out);
+  const VbaChunkFindings found = decompressVbaChunks(chunks, budget, out);
   if (findings) *findings = found;
   return out;
 }
@@ -60,7 +61,7 @@ TEST(VbaDecompress, DamageKeepsWhatWasRead) {
   }
 }
 
-TEST(VbaDecompress, Limit) {
+TEST(VbaDecompress, Budget) {
   std::string bomb;
   for (int i = 0; i < 1000; ++i) bomb += "\x03\xB0\x02z\xFC\x0F";
   VbaChunkFindings findings;
