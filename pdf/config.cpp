@@ -1,0 +1,150 @@
+#include "pdf/config.h"
+
+#include <algorithm>
+#include <mutex>
+#include <new>
+
+#include "pdf/filters.h"
+#include "toolkit/ascii.h"
+#include "toolkit/settings.h"
+
+namespace {
+
+std::mutex mutex;
+std::shared_ptr<const pdf_config_s> inForce;  // null until somebody asks
+
+pdf_config_s::Names splitAtCommas(std::string_view text) {
+  pdf_config_s::Names names;
+  while (!text.empty()) {
+    const size_t length = std::min(text.find(','), text.size());
+    if (length) names.emplace_back(text.substr(0, length));
+    text.remove_prefix(std::min(length + 1, text.size()));
+  }
+  return names;
+}
+
+// A filter that can be named in the settings.
+const pdf_filter_s* streamFilter(std::string_view name) {
+  const pdf_filter_s* filter = pdf_filter(name);
+  return filter && filter->id != PdfFilterId::crypt ? filter : nullptr;
+}
+
+bool enableFilters(pdf_config_s& config, std::string_view value) {
+  std::fill(std::begin(config.filterEnabled), std::end(config.filterEnabled), false);
+  for (const std::string& name : splitAtCommas(value)) {
+    const pdf_filter_s* filter = streamFilter(name);
+    if (!filter) return false;
+    config.filterEnabled[static_cast<size_t>(filter->id)] = true;
+  }
+  return true;
+}
+
+bool setSuspiciousFilters(pdf_config_s& config, std::string_view value) {
+  config.objStmSuspiciousFilters = splitAtCommas(value);
+  const auto& names = config.objStmSuspiciousFilters;
+  return std::all_of(names.begin(), names.end(), streamFilter);
+}
+
+bool setExtractFiles(pdf_config_s& config, std::string_view value) {
+  constexpr std::string_view words[] = {"All", "Whitelist", "None"};
+  for (uint32_t i = 0; i < std::size(words); ++i) {
+    if (!equalsNoCase(value, words[i])) continue;
+    config.extractFiles = static_cast<ExtractFiles>(i);
+    return true;
+  }
+  return false;
+}
+
+bool readConfig(pdf_config_s& c, const char* path) {
+  const auto names = [](pdf_config_s::Names& target) {
+    return [&target](std::string_view value) {
+      target = splitAtCommas(value);
+      return true;
+    };
+  };
+  const auto by = [&c](bool (*set)(pdf_config_s&, std::string_view)) {
+    return [&c, set](std::string_view value) { return set(c, value); };
+  };
+  const Setting settings[] = {
+      {"ParseHeader", &c.parseHeader},
+      {"FindEOF", &c.findEof},
+      {"ParseTrailer", &c.parseTrailer},
+      {"ParseXref", &c.parseXref},
+      {"XrefHashmapSize", &c.xrefHashmapSize, 1},
+      {"DetectVulnerabilities", &c.detectVulnerabilities},
+      {"ExtractNumberPages", &c.extractNumberPages},
+      {"ParseObjStm", &c.parseObjStm},
+      {"ParseObjStmXref", &c.parseObjStmXref},
+      {"SearchCatalogVersion", &c.searchCatalogVersion},
+      {"FindVersionMismatch", &c.findVersionMismatch},
+      {"ExtractJavaScript", &c.extractJavaScript},
+      {"ExtractLocalCommand", &c.extractLocalCommand},
+      {"ObjectCountLimit", &c.objectCountLimit},
+      {"URICountLimit", &c.uriCountLimit},
+      {"EmailStreamCountLimit", &c.emailStreamCountLimit},
+      {"ExtractMetadata", &c.extractMetadata},
+      {"DecodeImages", &c.decodeImages},
+      {"ExtractImages", &c.extractImages},
+      {"ExtractImagesCountLimit", &c.extractImagesCountLimit},
+      {"DetectText", &c.detectText},
+      {"ExtractText", &c.extractText},
+      {"TextPagesCountLimit", &c.textPagesCountLimit},
+      {"CharacterTextCountLimit", &c.characterTextCountLimit},
+      {"GenerateFingerprint", &c.generateFingerprint},
+      {"FingerprintObjectCountLimit", &c.fingerprintObjectCountLimit},
+      {"DictMaxSize", &c.dictMaxSize},
+      {"ExtractFiles", by(setExtractFiles)},
+      {"ExtractFilesWhitelist", names(c.extractFilesWhitelist)},
+      {"DisabledVulnerabilities", names(c.disabledVulnerabilities)},
+      {"DetectDictURI", &c.detectDictUri},
+      {"DetectStreamURI", &c.detectStreamUri},
+      {"DetectRawObjectURI", &c.detectRawObjectUri},
+      {"DetectDictEmail", &c.detectDictEmail},
+      {"DetectStreamEmail", &c.detectStreamEmail},
+      {"ConvertHexDict", &c.convertHexDict},
+      {"ConvertHexString", &c.convertHexString},
+      {"ConvertHexStream", &c.convertHexStream},
+      {"ConvertOctalString", &c.convertOctalString},
+      {"FreeRawIfEncoded", &c.freeRawIfEncoded},
+      {"DetectStreamSizeMismatch", &c.detectStreamSizeMismatch},
+      {"ConvertSplitURI", &c.convertSplitUri},
+      {"CountDictionary", &c.countDictionary},
+      {"RemoveDictComment", &c.removeDictComment},
+      {"ExtractImageInfo", &c.extractImageInfo},
+      {"CountInterestingKeys", names(c.countInterestingKeys)},
+      {"CountSuspiciousKeys", names(c.countSuspiciousKeys)},
+      {"FilterEnabled", by(enableFilters)},
+      {"FilterDetectMalicious", &c.filterDetectMalicious},
+      {"FlateChunkSize", &c.flateChunkSize, 1},
+      {"AsciiChunkSize", &c.asciiChunkSize, 1},
+      {"FlateMaliciousThreshold", &c.flateMaliciousThreshold},
+      {"FlateMaliciousPeriod", &c.flateMaliciousPeriod, 1},
+      {"ObjStmSuspiciousFilters", by(setSuspiciousFilters)},
+  };
+  if (!readSettings(settings, path)) return false;
+  if (c.extractFiles == ExtractFiles::whitelist && c.extractFilesWhitelist.empty()) return false;
+  return !c.countDictionary || (!c.countSuspiciousKeys.empty() && !c.countInterestingKeys.empty());
+}
+
+}  // namespace
+
+std::shared_ptr<const pdf_config_s> pdf_config() {
+  const std::lock_guard lock(mutex);
+  if (!inForce) inForce = std::make_shared<pdf_config_s>();
+  return inForce;
+}
+
+void pdf_config_destroy() {
+  const std::lock_guard lock(mutex);
+  inForce.reset();
+}
+
+uint8_t pdf_config_read(const char* path) try {
+  auto config = std::make_shared<pdf_config_s>(*pdf_config());
+  const bool accepted = readConfig(*config, path);
+  const std::lock_guard lock(mutex);
+  inForce = std::move(config);
+  return accepted;
+} catch (const std::bad_alloc&) {
+  return 0;
+}

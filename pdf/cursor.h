@@ -1,0 +1,73 @@
+// Reads along a text as the patterns of the analyser would, but much faster than the regular-expression
+// engine. Like there, a repetition takes at most 1000 characters.
+#pragma once
+
+#include <string_view>
+
+#include "toolkit/ascii.h"
+
+class PdfCursor {
+ public:
+  static constexpr size_t most = 1000;
+
+  explicit PdfCursor(std::string_view text) : text_(text) {}
+
+  size_t offset() const { return offset_; }
+  std::string_view rest() const { return text_.substr(offset_); }
+
+  std::string_view spaces() { return run(isSpace); }
+  std::string_view digits() { return run(isDigit); }
+  bool pass(std::string_view word) {
+    if (!rest().starts_with(word)) return false;
+    offset_ += word.size();
+    return true;
+  }
+  // Two numbers with white space between them, after white space.
+  bool twoNumbers(std::string_view& first, std::string_view& second) {
+    spaces();
+    first = digits();
+    if (first.empty() || spaces().empty()) return false;
+    second = digits();
+    return !second.empty();
+  }
+  // What stands behind a "/", after white space; empty when there is no name.
+  std::string_view name() {
+    spaces();
+    if (!pass("/")) return {};
+    const size_t begin = offset_;
+    while (offset_ < text_.size() && !endsName(text_[offset_])) ++offset_;
+    return text_.substr(begin, offset_ - begin);
+  }
+  // An array up to its first "]", with both brackets, after white space; empty when there is none.
+  std::string_view array() {
+    spaces();
+    const size_t begin = offset_;
+    if (!pass("[")) return {};
+    if (run([](char c) { return c != ']'; }).empty()) return {};
+    spaces();
+    return pass("]") ? text_.substr(begin, offset_ - begin) : std::string_view();
+  }
+
+  static constexpr bool endsName(char c) {
+    return isSpace(c) || std::string_view("/<>[](%").find(c) != std::string_view::npos;
+  }
+
+ private:
+  template <class Test>
+  std::string_view run(Test test) {
+    const size_t begin = offset_;
+    const size_t limit = begin + std::min(most, text_.size() - begin);
+    while (offset_ < limit && test(text_[offset_])) ++offset_;
+    return text_.substr(begin, offset_ - begin);
+  }
+
+  std::string_view text_;
+  size_t offset_ = 0;
+};
+
+// Without the white space in front, however much there is.
+constexpr std::string_view afterSpace(std::string_view text) {
+  size_t i = 0;
+  while (i < text.size() && isSpace(text[i])) ++i;
+  return text.substr(i);
+}

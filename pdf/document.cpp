@@ -1,0 +1,91 @@
+#include "pdf/document.h"
+
+#include <algorithm>
+
+pdf_document_s::pdf_document_s(std::string_view data, std::shared_ptr<const pdf_config_s> settings)
+    : config(std::move(settings)), source(data) {
+  if (!config->countDictionary) return;
+  for (const std::string& name : config->countSuspiciousKeys) countedKeys.push_back({name, true});
+  for (const std::string& name : config->countInterestingKeys) countedKeys.push_back({name, false});
+}
+
+pdf_object_s& document_object_add(pdf_document_s& document, pdf_object_s object) {
+  pdf_object_s& added = document.objects.emplace_back(std::move(object));
+
+  auto& same = document.index_[added.id];
+  const auto offer = [&](PdfWanted wanted, bool fits) {
+    pdf_object_s*& first = same.first[static_cast<size_t>(wanted)];
+    if (fits && !first) first = &added;
+  };
+  offer(PdfWanted::anything, true);
+  offer(PdfWanted::dictionary, !added.dictionary.empty());
+  offer(PdfWanted::stream, added.stream.has_value());
+  offer(PdfWanted::neither, added.plain());
+  if (same.last) same.last->nextOfSameId = &added;
+  same.last = &added;
+
+  document.hexDictEscapes += added.hexDictEscapes;
+  document.totalDictionaryLength += static_cast<uint32_t>(added.dictionary.size());
+  if (added.flags.has(PdfObjectFlag::malformedObj)) ++document.malformedObjects;
+  if (added.flags.has(PdfObjectFlag::filterAbbreviationFound)) ++document.abbreviatedFilters;
+  if (added.type == PdfType::objStm) {
+    ++document.objectStreams;
+    document.flags.set(PdfFlag::objectStream);
+  }
+  constexpr struct {
+    PdfObjectFlag object;
+    PdfFlag document;
+  } told[] = {
+      {PdfObjectFlag::malformedObj, PdfFlag::malformedObject},
+      {PdfObjectFlag::incompleteObject, PdfFlag::incompleteFile},
+      {PdfObjectFlag::encryptedDocument, PdfFlag::encryptedFile},
+      {PdfObjectFlag::linearizedDocument, PdfFlag::linearizedFile},
+      {PdfObjectFlag::filterAbbreviationFound, PdfFlag::filterAbbreviationFound},
+      {PdfObjectFlag::objectStreamWithSuspiciousFilter, PdfFlag::objectStreamWithSuspiciousFilter},
+  };
+  for (const auto& flag : told) {
+    if (added.flags.has(flag.object)) document.flags.set(flag.document);
+  }
+  if (added.stream) {
+    document.longestFilterSequence =
+        std::max(document.longestFilterSequence, static_cast<uint32_t>(added.stream->filters.size()));
+    if (added.stream->flags.has(PdfStreamFlag::malformedStream)) document.flags.set(PdfFlag::malformedStream);
+  }
+  return added;
+}
+
+pdf_object_s* document_get_object(const pdf_document_s& document, pdf_object_id_s id, PdfWanted wanted) {
+  const auto same = document.index_.find(id);
+  return same == document.index_.end() ? nullptr : same->second.first[static_cast<size_t>(wanted)];
+}
+
+void document_trailer_add(pdf_document_s& document, pdf_trailer_s trailer) {
+  if (trailer.flags.has(PdfTrailerFlag::containEncryptKeyword)) document.flags.set(PdfFlag::encryptedFile);
+  document.trailers.push_back(trailer);
+}
+
+void document_vuln_add(pdf_document_s& document, pdf_vuln_s vulnerability) {
+  vulnerability.object->flags.set(PdfObjectFlag::vulnerabilitiesFound);
+  document.flags.set(PdfFlag::vulnerabilitiesFound);
+  document.vulnerabilities.push_back(vulnerability);
+}
+
+void document_javascript_code_add(pdf_document_s& document, pdf_javascript_code_s code) {
+  document.flags.set(PdfFlag::containsJavascript);
+  document.javascript.push_back(std::move(code));
+}
+
+void document_local_command_add(pdf_document_s& document, pdf_local_command_s command) {
+  document.flags.set(PdfFlag::localCommand);
+  document.localCommands.push_back(std::move(command));
+}
+
+void document_text_add(pdf_document_s& document, pdf_text_s text) {
+  document.flags.set(PdfFlag::textFound);
+  document.texts.push_back(std::move(text));
+}
+
+void document_embedded_file_add(pdf_document_s& document, pdf_embedded_file_s file) {
+  document.flags.set(PdfFlag::embeddedFile);
+  document.embeddedFiles.push_back(std::move(file));
+}

@@ -1,0 +1,248 @@
+#include "pdf/filters.h"
+
+#include <algorithm>
+#include <new>
+
+#include "pdf/document.h"
+#include "toolkit/ascii.h"
+#include "toolkit/inflate.h"
+
+namespace {
+
+using Results = FlagSet<DecodeResult>;
+constexpr Results decodedBadly = Results(DecodeResult::decoded) | DecodeResult::malformed;
+
+constexpr pdf_filter_s filters[] = {
+    {"FlateDecode", PdfFilterId::flate, false, false},
+    {"Fl", PdfFilterId::flate, false, true},
+    {"ASCIIHexDecode", PdfFilterId::asciiHex, false, false},
+    {"AHx", PdfFilterId::asciiHex, false, true},
+    {"ASCII85Decode", PdfFilterId::ascii85, false, false},
+    {"A85", PdfFilterId::ascii85, false, true},
+    {"RunLengthDecode", PdfFilterId::runLength, false, false},
+    {"RL", PdfFilterId::runLength, false, true},
+    {"LZWDecode", PdfFilterId::lzw, false, false},
+    {"LZW", PdfFilterId::lzw, false, true},
+    {"CCITTFaxDecode", PdfFilterId::ccittFax, true, false},
+    {"CCF", PdfFilterId::ccittFax, true, true},
+    {"JBIG2Decode", PdfFilterId::jbig2, true, false},
+    {"DCTDecode", PdfFilterId::dct, true, false},
+    {"DCT", PdfFilterId::dct, true, true},
+    {"JPXDecode", PdfFilterId::jpx, true, false},
+    {"Crypt", PdfFilterId::crypt, false, false},
+};
+
+Results decodeFlate(std::string_view data, const pdf_config_s& config, Budget& budget, std::string& out) {
+  InflateLimits limits;
+  limits.chunk = config.flateChunkSize;
+  limits.ratio = config.filterDetectMalicious
+                     ? static_cast<int32_t>(std::min<uint32_t>(config.flateMaliciousThreshold, INT32_MAX))
+                     : -1;
+  limits.period = config.flateMaliciousPeriod;
+  switch (inflateZlib(data, limits, budget, out)) {
+    case InflateResult::ok:
+      return DecodeResult::decoded;
+    case InflateResult::empty:
+      return DecodeResult::empty;
+    case InflateResult::damaged:
+      return DecodeResult::malformed;
+    case InflateResult::malicious:
+      return DecodeResult::malicious;
+    case InflateResult::internal:
+      break;
+  }
+  return DecodeResult::internal;
+}
+
+// The end mark counts as malformed like any other character that is no digit, and a digit left alone before
+// it is dropped.
+Results decodeAsciiHex(std::string_view data, uint64_t, std::string& out) {
+  bool malformed = false;
+  int high = -1;
+  for (size_t i = 0; i < data.size(); ++i) {
+    const int digit = hexValue(data[i]);
+    if (digit < 0) {
+      malformed |= !isSpace(data[i]);
+    } else if (high < 0 && i + 1 < data.size()) {
+      high = digit;
+    } else {
+      out += static_cast<char>(high < 0 ? digit * 16 : high * 16 + digit);
+      high = -1;
+    }
+  }
+  if (out.empty()) return DecodeResult::empty;
+  return malformed ? decodedBadly : Results(DecodeResult::decoded);
+}
+
+Results decodeAscii85(std::string_view data, uint64_t limit, std::string& out) {
+  bool malformed = false;
+  uint32_t group = 0;  // wraps, as five characters can stand for more
+  int count = 0;       // of its characters
+  const auto add = [&](char c) { group = group * 85 + static_cast<uint32_t>(c - '!'), ++count; };
+  const auto flush = [&](int bytes) {
+    for (int i = 0; i < bytes; ++i) out += static_cast<char>(group >> (24 - 8 * i));
+    group = 0;
+    count = 0;
+  };
+  for (size_t i = 0; i < data.size(); ++i) {
+    const char c = data[i];
+    if (c >= '!' && c <= 'u') {
+      add(c);
+      if (count == 5) flush(4);
+    } else if (c == 'z') {
+      if (count) return DecodeResult::malformed;
+      flush(4);
+    } else if (c == '~') {
+      if (data.substr(i) != "~>") return DecodeResult::malformed;
+      const int bytes = count - 1;
+      while (count && count < 5) add('u');
+      if (bytes > 0) flush(bytes);
+      if (out.empty()) return DecodeResult::empty;
+      return malformed ? decodedBadly : Results(DecodeResult::decoded);
+    } else {
+      malformed |= !isSpace(c);
+    }
+    if (out.size() > limit) return DecodeResult::malicious;
+  }
+  return out.empty() ? Results(DecodeResult::empty) : decodedBadly;
+}
+
+Results decodeRunLength(std::string_view data, uint64_t limit, std::string& out) {
+  constexpr uint8_t end = 128;
+  while (!data.empty()) {
+    if (data.size() < 2) return decodedBadly;  // also the end mark, when it comes last
+    const auto length = static_cast<uint8_t>(data[0]);
+    data.remove_prefix(1);
+    if (length == end) break;
+    if (length < end) {
+      if (data.size() <= length) return decodedBadly;
+      out += data.substr(0, length + 1u);
+      data.remove_prefix(length + 1u);
+    } else {
+      out.append(257u - length, data[0]);
+      data.remove_prefix(1);
+    }
+    if (out.size() > limit) return DecodeResult::malicious;
+  }
+  return DecodeResult::decoded;
+}
+
+// Runs the stream's data through its filters. The result is that of the last one run.
+Results decodeStream(pdf_document_s& document, PdfSubtype subtype, pdf_stream_s& stream) {
+  constexpr struct {
+    DecodeResult result;
+    PdfStreamFlag flag;
+  } told[] = {{DecodeResult::empty, PdfStreamFlag::empty},
+              {DecodeResult::malformed, PdfStreamFlag::malformed},
+              {DecodeResult::malicious, PdfStreamFlag::malicious},
+              {DecodeResult::unsupported, PdfStreamFlag::unsupportedFilter}};
+  Results result = DecodeResult::decoded;
+  std::string data;
+  for (size_t i = 0; i < stream.filters.size(); ++i) {
+    const pdf_filter_s& filter = *stream.filters[i];
+    auto& counts = document.filterStatistics.filters[static_cast<size_t>(filter.id)];
+    ++counts.usage;
+    if (subtype == PdfSubtype::image && !document.config->decodeImages) {
+      result = DecodeResult::skipped;
+      ++counts.skipped;
+      continue;
+    }
+    std::string out;
+    result = filter_decode(filter, i ? data : stream.raw, *document.config, document.budget, out);
+    data = std::move(out);
+    if (result != DecodeResult::decoded) ++counts.failure;
+    for (const auto& row : told) {
+      if (result.has(row.result)) stream.flags.set(row.flag);
+    }
+    if (!result.has(DecodeResult::decoded)) break;
+    ++counts.success;
+  }
+  const bool decoded = result.has(DecodeResult::decoded);
+  if (decoded) {
+    if (data.size() < data.capacity() / 2) data.shrink_to_fit();  // small streams are many
+    stream.decoded = std::move(data);
+    stream.flags.set(PdfStreamFlag::decoded);
+  }
+  if (stream.filters.size() > 1) {
+    auto& counts = document.filterStatistics.sequences[stream.filters];
+    ++counts.usage;
+    ++(decoded ? counts.success : counts.failure);
+  }
+  return result;
+}
+
+}  // namespace
+
+const pdf_filter_s* pdf_filter(std::string_view name) {
+  const auto* filter = std::find_if(std::begin(filters), std::end(filters),
+                                    [=](const auto& f) { return equalsNoCase(f.name, name); });
+  return filter == std::end(filters) ? nullptr : filter;
+}
+
+Results filter_decode(const pdf_filter_s& filter, std::string_view data, const pdf_config_s& config,
+                      Budget& budget, std::string& out) try {
+  out.clear();
+  const auto id = static_cast<size_t>(filter.id);
+  if (id >= std::size(config.filterEnabled) || !config.filterEnabled[id]) return DecodeResult::unsupported;
+  if (data.empty()) return DecodeResult::empty;
+  if (filter.id == PdfFilterId::flate) return decodeFlate(data, config, budget, out);
+
+  Results result;
+  switch (filter.id) {
+    case PdfFilterId::asciiHex:
+      result = decodeAsciiHex(data, budget.left(), out);
+      break;
+    case PdfFilterId::ascii85:
+      result = decodeAscii85(data, budget.left(), out);
+      break;
+    case PdfFilterId::runLength:
+      result = decodeRunLength(data, budget.left(), out);
+      break;
+    default:
+      return DecodeResult::unsupported;
+  }
+  if (!budget.take(out.size())) result = DecodeResult::malicious;
+  if (!result.has(DecodeResult::decoded)) out.clear();
+  return result;
+} catch (const std::bad_alloc&) {
+  return DecodeResult::outOfMemory;
+}
+
+void decode_object(pdf_document_s& document, pdf_object_s& object) {
+  if (!object.stream) return;
+  pdf_stream_s& stream = *object.stream;
+  if (!stream.flags.has(PdfStreamFlag::encoded)) return;
+  for (const auto flag : {PdfStreamFlag::decoded, PdfStreamFlag::malformed, PdfStreamFlag::malicious,
+                          PdfStreamFlag::empty, PdfStreamFlag::unsupportedFilter}) {
+    if (stream.flags.has(flag)) return;
+  }
+  ++document.encodedStreams;
+  if (object.flags.has(PdfObjectFlag::encryptedObject) || document.flags.has(PdfFlag::encryptedFile)) {
+    ++document.encryptedStreams;
+    return;
+  }
+  if (object.flags.has(PdfObjectFlag::decodeParams)) {
+    stream.flags.set(PdfStreamFlag::unsupportedFilter);
+    ++document.unsupportedFilters;
+    return;
+  }
+  const Results result = decodeStream(document, object.subtype, stream);
+  if (result.has(DecodeResult::outOfMemory) || result.has(DecodeResult::internal)) throw DecoderFailure();
+  if (result.has(DecodeResult::decoded)) {
+    ++document.decodedStreams;
+    if (document.config->freeRawIfEncoded) stream.raw = {};
+  }
+  document.skippedDecodings += result.has(DecodeResult::skipped);
+  document.emptyDecodedData += result.has(DecodeResult::empty);
+  document.maliciousDecodedData += result.has(DecodeResult::malicious);
+  document.malformedDecodedData += result.has(DecodeResult::malformed);
+  document.unsupportedFilters += result.has(DecodeResult::unsupported);
+}
+
+void decode_all_objects(pdf_document_s& document) {
+  for (pdf_object_s& object : document.objects) decode_object(document, object);
+  if (document.totalDictionaryLength) {
+    document.hexDictPercent =
+        static_cast<uint32_t>(uint64_t{document.hexDictEscapes} * 100 / document.totalDictionaryLength);
+  }
+}

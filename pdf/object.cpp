@@ -1,0 +1,230 @@
+#include "pdf/object.h"
+
+#include <algorithm>
+#include <span>
+
+#include "pdf/cursor.h"
+#include "pdf/text.h"
+#include "pdf/values.h"
+
+namespace {
+
+template <class Id>
+struct Name {
+  std::string_view name;
+  Id id;
+  char letter;
+};
+
+constexpr Name<PdfType> types[] = {
+    {"Action", PdfType::action, 'a'},
+    {"Annot", PdfType::annot, 'A'},
+    {"Catalog", PdfType::catalog, 'c'},
+    {"CMap", PdfType::cmap, 'C'},
+    {"EmbeddedFile", PdfType::embeddedFile, 'e'},
+    {"Filespec", PdfType::filespec, 'S'},
+    {"FontDescriptor", PdfType::fontDescriptor, 'F'},
+    {"Metadata", PdfType::metadata, 'm'},
+    {"Page", PdfType::page, 'p'},
+    {"Pages", PdfType::pages, 'P'},
+    {"ObjStm", PdfType::objStm, 'o'},
+    {"Outlines", PdfType::outlines, 'O'},
+    {"StructElem", PdfType::structElem, 's'},
+    {"StructTreeRoot", PdfType::structTreeRoot, 'S'},
+    {"XObject", PdfType::xobject, 'X'},
+    {"XRef", PdfType::xref, 'x'},
+    {"Font", PdfType::font, 'f'},  // the last, since it counts only where there is nothing else
+};
+constexpr Name<PdfSubtype> subtypes[] = {
+    {"Form", PdfSubtype::form, 'r'},
+    {"Image", PdfSubtype::image, 'i'},
+    {"FreeText", PdfSubtype::text, 't'},
+    {"Text", PdfSubtype::text, 't'},
+};
+
+template <class Id>
+using Names = std::span<const Name<Id>>;
+constexpr Names<PdfType> allTypes = types;
+constexpr Names<PdfSubtype> allSubtypes = subtypes;
+
+template <class Id>
+char letterOf(Names<Id> names, Id id) {
+  for (const auto& name : names) {
+    if (name.id == id) return name.letter;
+  }
+  return '?';
+}
+
+// What the first of these names is that stands behind the key.
+template <class Id>
+Id read(std::string_view dictionary, PdfPattern key, Names<Id> names) {
+  while (const auto token = find_token(key, dictionary)) {
+    dictionary.remove_prefix(token->end);
+    const std::string_view found = PdfCursor(dictionary).name();
+    for (const auto& name : names) {
+      if (name.name == found) return name.id;
+    }
+  }
+  return Id::none;
+}
+
+void readTypes(pdf_object_s& object) {
+  object.type = read(object.dictionary, PdfPattern::typeToken, allTypes.first(allTypes.size() - 1));
+  if (object.type == PdfType::none || object.type == PdfType::annot || object.type == PdfType::xobject) {
+    object.subtype = read(object.dictionary, PdfPattern::subtypeToken, allSubtypes);
+  }
+  if (object.type == PdfType::none && object.subtype == PdfSubtype::none) {
+    object.type = read(object.dictionary, PdfPattern::typeToken, allTypes.last(1));
+  }
+}
+
+// The stream that begins in the text, if there are at least two bytes in it.
+std::optional<pdf_stream_s> readStream(std::string_view text) {
+  constexpr std::string_view begin = "stream";
+  size_t at = text.find(begin);
+  if (at == text.npos) return {};
+  at += begin.size();
+  if (text.substr(at, 2) == "\r\n") {
+    at += 2;
+  } else if (at < text.size() && (text[at] == '\r' || text[at] == '\n')) {
+    ++at;
+  }
+  text.remove_prefix(at);
+
+  pdf_stream_s stream;
+  const size_t end = text.find("endstream");
+  const size_t wrongEnd = text.substr(0, end).find("streamend");
+  if (end == text.npos || wrongEnd != text.npos) stream.flags.set(PdfStreamFlag::malformedStream);
+  stream.raw = text.substr(0, std::min(end, wrongEnd));
+  if (stream.raw.size() < text.size()) {
+    if (stream.raw.ends_with('\n')) stream.raw.remove_suffix(1);
+    if (stream.raw.ends_with('\r')) stream.raw.remove_suffix(1);
+  }
+  if (stream.raw.size() < 2) return {};
+  stream.rawSize = static_cast<uint32_t>(stream.raw.size());
+  return stream;
+}
+
+// The filters that a dictionary names: one, or those of an array. Unknown ones are left out.
+PdfFilters readFilters(std::string_view dictionary) {
+  PdfFilters filters;
+  const auto add = [&](std::string_view name) {
+    const pdf_filter_s* filter = pdf_filter(name);
+    if (filter && filter->name == name) filters.push_back(filter);
+    return filter != nullptr;
+  };
+  while (const auto token = find_token(PdfPattern::filterToken, dictionary)) {
+    dictionary.remove_prefix(token->end);
+    const std::string_view array = PdfCursor(dictionary).array();
+    for (size_t i = array.find('/'); i != array.npos; i = array.find('/', i + 1)) {
+      add(PdfCursor(array.substr(i)).name());
+    }
+    if (!array.empty() || add(PdfCursor(dictionary).name())) break;
+  }
+  return filters;
+}
+
+}  // namespace
+
+PdfDictionary extract_dictionary(std::string_view text, uint32_t limit) {
+  if (limit) text = text.substr(0, limit);
+  PdfDictionary dictionary{text, text.size(), false};
+  size_t depth = 1;
+  for (size_t i = 0; i + 1 < text.size(); ++i) {
+    const char c = text[i];
+    if (c == '(') {
+      const size_t length = find_end_string(text.substr(i + 1));
+      if (length == text.npos) break;
+      i += length + 1;
+    } else if (c == '<' && text[i + 1] == '<') {
+      ++depth;
+      ++i;
+    } else if (c == '>' && text[i + 1] == '>') {
+      if (!--depth) {
+        dictionary = {text.substr(0, i), i + 2, true};
+        break;
+      }
+      ++i;
+    }
+  }
+  const std::string_view found = dictionary.text;
+  if (found.size() <= 1 || isBlank(found.substr(0, found.size() - 1))) dictionary.text = {};
+  return dictionary;
+}
+
+PdfPlainDictionary plain_dictionary(pdf_document_s& document, std::string_view text) {
+  PdfPlainDictionary plain{text};
+  if (document.config->convertHexDict) {
+    Unescaped unescaped = decode_hex_to_str(text, true);
+    if (unescaped.escapes) {
+      plain.text = document.keep(std::move(unescaped.text));
+      plain.escapes = unescaped.escapes;
+      plain.percent = static_cast<uint32_t>(uint64_t{plain.escapes} * 100 / plain.text.size());
+    }
+  }
+  if (document.config->removeDictComment) {
+    if (auto without = remove_comments(plain.text)) {
+      plain.text = document.keep(std::move(*without));
+      plain.hadComment = true;
+    }
+  }
+  return plain;
+}
+
+pdf_object_s parse_object(pdf_document_s& document, std::string_view body, pdf_object_id_s id,
+                          FlagSet<PdfObjectFlag> flags) {
+  pdf_object_s object;
+  object.id = id;
+  object.body = body;
+  object.flags = flags;
+  if (!id.number) object.flags.set(PdfObjectFlag::malformedObj);
+
+  std::string_view behind = body;  // where the stream begins
+  const size_t begin = body.find("<<");
+  if (begin != body.npos) {
+    const std::string_view text = body.substr(begin + 2);
+    const PdfDictionary dictionary = extract_dictionary(text, document.config->dictMaxSize);
+    const PdfPlainDictionary plain = plain_dictionary(document, dictionary.text);
+    object.dictionary = plain.text;
+    object.hexDictEscapes = plain.escapes;
+    object.hexDictPercent = plain.percent;
+    if (plain.hadComment) object.flags.set(PdfObjectFlag::commentInDictionary);
+    if (!object.dictionary.empty() && !dictionary.complete) object.flags.set(PdfObjectFlag::incompleteObject);
+    // The word may stand in the dictionary too, in the name of a font or in a title.
+    if (dictionary.complete) behind = text.substr(dictionary.end);
+  }
+  if (!object.dictionary.empty()) {
+    readTypes(object);
+    const auto tell = [&](PdfPattern key, PdfObjectFlag flag) {
+      if (pdf_regexp_get(key).find(object.dictionary)) object.flags.set(flag);
+    };
+    tell(PdfPattern::encryptToken, PdfObjectFlag::encryptedDocument);
+    tell(PdfPattern::linearizedOption, PdfObjectFlag::linearizedDocument);
+    tell(PdfPattern::decodeParmsOption, PdfObjectFlag::decodeParams);
+  }
+
+  object.stream = readStream(behind);
+  if (!object.stream) return object;
+  if (object.stream->flags.has(PdfStreamFlag::malformedStream)) object.flags.set(PdfObjectFlag::malformedObj);
+  if (object.dictionary.empty()) return object;
+  PdfFilters& filters = object.stream->filters = readFilters(object.dictionary);
+  if (!filters.empty()) object.stream->flags.set(PdfStreamFlag::encoded);
+  const auto& suspicious = document.config->objStmSuspiciousFilters;
+  for (const pdf_filter_s* filter : filters) {
+    if (filter->id == PdfFilterId::crypt) object.flags.set(PdfObjectFlag::encryptedObject);
+    if (filter->abbreviation) object.flags.set(PdfObjectFlag::filterAbbreviationFound);
+    if (object.type == PdfType::objStm &&
+        std::find(suspicious.begin(), suspicious.end(), filter->name) != suspicious.end()) {
+      object.flags.set(PdfObjectFlag::objectStreamWithSuspiciousFilter);
+    }
+  }
+  return object;
+}
+
+char object_type_abbreviated_char(PdfType type) {
+  return letterOf(allTypes, type);
+}
+
+char object_subtype_abbreviated_char(PdfSubtype subtype) {
+  return letterOf(allSubtypes, subtype);
+}

@@ -1,0 +1,81 @@
+#include "pdf/cursor.h"
+#include "pdf/object.h"
+#include "pdf/steps.h"
+#include "pdf/values.h"
+#include "toolkit/numbers.h"
+
+namespace {
+
+struct Packed {
+  uint32_t number;
+  uint64_t offset;  // in the stream
+};
+
+// The first `most` entries of the stream's index; none when it has fewer than it should.
+std::vector<Packed> readIndex(std::string_view data, uint32_t count, uint32_t first, uint64_t most) {
+  std::vector<Packed> index;
+  std::string_view number, offset;
+  for (uint32_t i = 0; i < count; ++i) {
+    PdfCursor cursor(data);
+    if (!cursor.twoNumbers(number, offset)) return {};
+    data = cursor.rest();
+    if (index.size() >= most) continue;
+    index.push_back(
+        {static_cast<uint32_t>(toInt32(number)), uint64_t{first} + static_cast<uint32_t>(toInt32(offset))});
+  }
+  return index;
+}
+
+// Without white space and comments in front.
+std::string_view contentOf(std::string_view text) {
+  text = afterSpace(text);
+  while (text.starts_with('%'))
+    text = afterSpace(text.substr(std::min(text.find_first_of("\r\n"), text.size())));
+  return text;
+}
+
+// Adds the objects that the index tells of. False when one is not where it should be.
+bool unpack(pdf_document_s& document, std::string_view data, const std::vector<Packed>& index) {
+  const uint32_t limit = document.config->objectCountLimit;
+  for (size_t i = 0; i < index.size(); ++i) {
+    if (limit && document.objects.size() >= limit) {
+      document.flags.set(PdfFlag::objectCountLimitReached);
+      return true;
+    }
+    const uint64_t begin = index[i].offset, end = i + 1 < index.size() ? index[i + 1].offset : data.size();
+    if (begin >= end || end > data.size()) return false;
+    const std::string_view body =
+        contentOf(data.substr(static_cast<size_t>(begin), static_cast<size_t>(end - begin)));
+    constexpr std::string_view starts = "(+-./<[fnt0123456789";
+    if (body.empty() || starts.find(body.front()) == starts.npos) return false;
+    document_object_add(document, parse_object(document, body, {index[i].number, 0}, {}));
+  }
+  return true;
+}
+
+}  // namespace
+
+void parse_object_streams(pdf_document_s& document) {
+  const uint32_t limit = document.config->objectCountLimit;
+  // Objects that are added on the way may be such streams too.
+  for (size_t i = 0; i < document.objects.size(); ++i) {
+    pdf_object_s& object = document.objects[i];
+    if (object.type != PdfType::objStm) continue;
+    decode_object(document, object);
+    const std::string_view data = object.data();
+    if (!data.data()) continue;
+    const auto read = [&](PdfPattern key) {
+      return document_extract_int_value(&document, &object, object.dictionary, key);
+    };
+    const auto count = read(PdfPattern::nToken);
+    if (!count) continue;
+    document.objectsInObjectStreams += *count;
+    const auto first = read(PdfPattern::firstToken);
+    if (!first) continue;
+    // One entry more than may still be added, to know where the last of them ends.
+    const uint64_t most = limit ? limit - std::min<uint64_t>(limit, document.objects.size()) + 1 : UINT32_MAX;
+    if (!unpack(document, data, readIndex(data, *count, *first, most))) {
+      object.flags.set(PdfObjectFlag::malformedObj);
+    }
+  }
+}

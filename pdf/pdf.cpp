@@ -1,0 +1,49 @@
+#include "pdf/pdf.h"
+
+#include <memory>
+#include <mutex>
+#include <new>
+
+#include "pdf/patterns.h"
+#include "pdf/steps.h"
+
+namespace {
+
+std::mutex mutex;
+uint32_t users = 0;
+
+}  // namespace
+
+uint8_t pdf_parser_init(FILE*, uint32_t) try {
+  const std::lock_guard lock(mutex);
+  if (!users && !pdf_patterns().ready()) return 0;
+  ++users;
+  return 1;
+} catch (const std::bad_alloc&) {
+  return 0;
+}
+
+void pdf_parser_destroy() {
+  const std::lock_guard lock(mutex);
+  if (users && !--users) pdf_config_destroy();
+}
+
+uint32_t parse_pdf(pdf_document_s** out, const uint8_t* data, uint32_t length) {
+  if (!data || !length) return PDF_NO_INPUT;
+  *out = nullptr;
+  try {
+    const std::string_view text(reinterpret_cast<const char*>(data), length);
+    auto document = std::make_unique<pdf_document_s>(text, pdf_config());
+    parse_document(*document);
+    *out = document.release();
+    return PDF_OK;
+  } catch (const std::bad_alloc&) {
+    return PDF_OUT_OF_MEMORY;
+  } catch (const DecoderFailure&) {
+    return PDF_DECODER_FAILURE;
+  }
+}
+
+void document_free(pdf_document_s* document) {
+  delete document;
+}

@@ -1,0 +1,188 @@
+#include "pdf/text.h"
+
+#include <cstring>
+
+#include "pdf/document.h"
+#include "pdf/patterns.h"
+#include "toolkit/ascii.h"
+
+namespace {
+
+// The byte of two hexadecimal digits, or -1.
+int hexByte(std::string_view digits) {
+  if (digits.size() < 2) return -1;
+  const int high = hexValue(digits[0]), low = hexValue(digits[1]);
+  return high < 0 || low < 0 ? -1 : high * 16 + low;
+}
+
+bool isPlainInName(char c) {
+  return isGraph(c) && std::string_view("()<>[]{}/%#").find(c) == std::string_view::npos;
+}
+bool isText(char c) {
+  return isGraph(c) || isSpace(c);
+}
+
+// An escape found in a text: its length, 0 if there is none, and the byte that it stands for.
+struct Escape {
+  size_t length = 0;
+  char byte = 0;
+};
+
+// Replaces the escapes that `escapeAt` finds and whose byte `wanted` accepts. `next` gives the first place
+// from one on where an escape may begin.
+template <class Next, class EscapeAt, class Wanted>
+Unescaped unescape(std::string_view text, Next next, EscapeAt escapeAt, Wanted wanted) {
+  Unescaped result;
+  size_t copied = 0;  // bytes of the text that are in the result
+  for (size_t i = next(0); i < text.size(); i = next(i)) {
+    const Escape escape = escapeAt(i);
+    if (escape.length && wanted(escape.byte)) {
+      result.text.append(text, copied, i - copied) += escape.byte;
+      ++result.escapes;
+      copied = i + escape.length;
+    }
+    i += escape.length ? escape.length : 1;
+  }
+  if (result.escapes) result.text.append(text, copied);
+  return result;
+}
+
+// The first of two characters from `i` on.
+size_t findEither(std::string_view text, char a, char b, size_t i) {
+  while (i < text.size() && text[i] != a && text[i] != b) ++i;
+  return i;
+}
+
+}  // namespace
+
+Unescaped decode_hex_to_str(std::string_view text, bool dictionary) {
+  const auto escapeAt = [&](size_t i) -> Escape {
+    const size_t start = text[i] == '#' ? 1 : 2;  // of the digits
+    if (start == 2 && text.substr(i + 1, 1) != "x") return {};
+    if (!dictionary && start == 1 && i && text[i - 1] == '&') return {};  // an HTML entity
+    const int byte = hexByte(text.substr(std::min(i + start, text.size()), 2));
+    if (byte < 0) return {};
+    return {start + 2, static_cast<char>(byte)};
+  };
+  if (dictionary) {
+    return unescape(
+        text, [&](size_t i) { return text.find('#', i); }, escapeAt, isPlainInName);
+  }
+  return unescape(
+      text, [&](size_t i) { return findEither(text, '#', '\\', i); }, escapeAt, isText);
+}
+
+Unescaped decode_octal_to_str(std::string_view text) {
+  const auto escapeAt = [&](size_t i) -> Escape {
+    size_t digits = 0;
+    while (digits < 3 && i + 1 + digits < text.size() && isDigit(text[i + 1 + digits])) ++digits;
+    if (digits < 2) return {};
+    unsigned byte = 0;
+    for (char c : text.substr(i + 1, digits)) {
+      if (c > '7') break;
+      byte = byte * 8 + static_cast<unsigned>(c - '0');
+    }
+    return {1 + digits, static_cast<char>(byte)};
+  };
+  return unescape(
+      text, [&](size_t i) { return text.find('\\', i); }, escapeAt, isText);
+}
+
+std::string decode_hex_encoded_string(std::string_view text) {
+  std::string out;
+  int high = -1;  // the first digit of a pair
+  const auto add = [&](char digit) {
+    const int value = std::max(hexValue(digit), 0);
+    if (high < 0) {
+      high = value;
+      return;
+    }
+    const char byte = static_cast<char>(high * 16 + value);
+    high = -1;
+    // A backslash has to be escaped too, else it would keep the string from ending where it ends.
+    if (byte == '(' || byte == ')' || byte == '\\') out += '\\';
+    out += byte;
+  };
+  for (size_t i = 0; i < text.size(); ++i) {
+    const char c = text[i];
+    if (c == '<') {
+      out += '(';
+    } else if (c == '>') {
+      out += ')';
+    } else if (!isSpace(c)) {
+      add(c);
+      if (high >= 0 && i + 2 == text.size()) add('0');
+    }
+  }
+  return out;
+}
+
+void process_hex_encoded_string(pdf_document_s& document, pdf_object_s& object, bool onlyPrintable) {
+  const std::string_view dictionary = object.dictionary;
+  if (dictionary.find('<') == dictionary.npos) return;
+  const auto strings =
+      pdf_regexp_get(onlyPrintable ? PdfPattern::onlyPrintableHexEncodedString : PdfPattern::hexEncodedString)
+          .findAll(dictionary);
+  if (strings.empty()) return;
+  document.flags.set(PdfFlag::hexEncodedString);
+  object.flags.set(PdfObjectFlag::hexEncodedString);
+
+  std::string out;
+  size_t copied = 0;
+  for (const std::string_view string : strings) {
+    const auto at = static_cast<size_t>(string.data() - dictionary.data());
+    out.append(dictionary, copied, at - copied) += decode_hex_encoded_string(string);
+    copied = at + string.size();
+  }
+  out.append(dictionary, copied);
+  object.dictionary = document.keep(std::move(out));
+  object.hexStringsReplaced += static_cast<uint32_t>(strings.size());
+  document.hexStringsReplaced += static_cast<uint32_t>(strings.size());
+}
+
+std::optional<std::string> remove_comments(std::string_view text) {
+  if (text.find('%') == text.npos) return {};
+  std::optional<std::string> out;
+  size_t copied = 0;
+  for (size_t i = findEither(text, '%', '(', 0); i < text.size(); i = findEither(text, '%', '(', i)) {
+    if (text[i] == '(') {
+      const size_t length = find_end_string(text.substr(i + 1));
+      if (length == text.npos) break;
+      i += length + 2;
+    } else {
+      if (!out) out.emplace();
+      out->append(text, copied, i - copied);
+      copied = i = findEither(text, '\r', '\n', i);
+    }
+  }
+  if (out) out->append(text, copied);
+  return out;
+}
+
+size_t find_end_string(std::string_view text) {
+  size_t open = 1;
+  for (size_t i = 0; i < text.size(); ++i) {
+    switch (text[i]) {
+      case '\\':
+        ++i;
+        break;
+      case '(':
+        ++open;
+        break;
+      case ')':
+        if (!--open) return i;
+    }
+  }
+  return text.npos;
+}
+
+bool str_delete_all_patterns(std::string& text, std::string_view pattern) {
+  size_t end = 0;  // of what is kept
+  for (const char c : text) {
+    text[end++] = c;
+    if (std::string_view(text.data(), end).ends_with(pattern)) end -= pattern.size();
+  }
+  const bool removed = end < text.size();
+  text.resize(end);
+  return removed;
+}

@@ -1,0 +1,36 @@
+// Undoes the encodings by which a document can hide its words.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+
+struct pdf_document_s;
+struct pdf_object_s;
+
+// What came of undoing escapes. Those that would give an unprintable character stay as they are, uncounted.
+struct Unescaped {
+  std::string text;  // empty when there was no escape
+  uint32_t escapes = 0;
+};
+
+// "#41" in dictionaries; elsewhere "\x41" too, but no "&#41".
+Unescaped decode_hex_to_str(std::string_view text, bool dictionary);
+// "\101".
+Unescaped decode_octal_to_str(std::string_view text);
+
+// A hexadecimal string with its "<" and ">" as a literal one with its parentheses.
+std::string decode_hex_encoded_string(std::string_view text);
+// Makes literal strings of the hexadecimal ones of the object's dictionary, or only of those whose bytes are
+// all below 128.
+void process_hex_encoded_string(pdf_document_s& document, pdf_object_s& object, bool onlyPrintable);
+
+// The text without its comments; nothing when it has none.
+std::optional<std::string> remove_comments(std::string_view text);
+
+// Where the string ends that begins with the text, its "(" left out: at its balanced ")", or npos.
+size_t find_end_string(std::string_view text);
+
+// Removes the pattern until it occurs no more. False when there was none.
+bool str_delete_all_patterns(std::string& text, std::string_view pattern);
