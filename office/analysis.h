@@ -1,0 +1,12 @@
+// What the steps of one analysis share.
+#pragma once
+
+#include <memory>
+
+#include "office/config.h"
+#include "toolkit/budget.h"
+
+struct Analysis {
+  std::shared_ptr<const office_config_s> config = office_config();
+  Budget budget;  // of the whole document, with all documents inside it
+};

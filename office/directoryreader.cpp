@@ -1,0 +1,116 @@
+#include <algorithm>
+
+#include "office/directory.h"
+#include "office/suspiciousclsid.h"
+#include "toolkit/reader.h"
+
+namespace {
+
+void read(const char* bytes, compound_dir_entry_s& entry) {
+  for (size_t i = 0; i < entry.name.size(); ++i) entry.name[i] = numberAt<uint16_t>(bytes + 2 * i);
+  entry.nameSize = numberAt<uint16_t>(bytes + 64);
+  entry.type = static_cast<EntryType>(bytes[66]);
+  entry.color = static_cast<uint8_t>(bytes[67]);
+  entry.leftSibling = numberAt<uint32_t>(bytes + 68);
+  entry.rightSibling = numberAt<uint32_t>(bytes + 72);
+  entry.child = numberAt<uint32_t>(bytes + 76);
+  std::copy_n(bytes + 80, entry.clsid.size(), entry.clsid.begin());
+  entry.state = numberAt<uint32_t>(bytes + 96);
+  entry.creationTime = numberAt<uint64_t>(bytes + 100);
+  entry.modificationTime = numberAt<uint64_t>(bytes + 108);
+  entry.startingSector = numberAt<uint32_t>(bytes + 116);
+  entry.streamSize = numberAt<uint32_t>(bytes + 120);
+}
+
+bool canBeLinked(EntryType type) {
+  return type == EntryType::storage || type == EntryType::stream || type == EntryType::root;
+}
+
+}  // namespace
+
+void compound_directory_s::append(std::string_view sector) {
+  for (; sector.size() >= compound_dir_entry_s::kSize; sector.remove_prefix(compound_dir_entry_s::kSize))
+    read(sector.data(), entries.emplace_back());
+}
+
+bool compound_directory_s::check() {
+  bool suspicious = false;
+  for (auto& entry : entries) {
+    entry.clsidDescription = suspiciousClass(entry.clsid);
+    if (entry.clsidDescription) {
+      entry.flags.set(EntryFlag::suspiciousClsid);
+      suspicious = true;
+    }
+    const auto flagIf = [this](bool defect, DirectoryFlag flag) {
+      if (defect) flags.set(flag);
+    };
+    flagIf(entry.nameSize > 2 * entry.name.size(), DirectoryFlag::invalidNameSize);
+    const auto length = std::find(entry.name.begin(), entry.name.end() - 1, 0) - entry.name.begin();
+    entry.nameSize = static_cast<uint16_t>(2 * (length + 1));
+    flagIf(entry.color > 1, DirectoryFlag::invalidColor);
+
+    switch (entry.type) {
+      case EntryType::unknown:
+        ++unknownEntries;
+        break;
+      case EntryType::storage:
+        ++storageEntries;
+        flagIf(entry.startingSector, DirectoryFlag::invalidStartingSector);
+        flagIf(entry.streamSize, DirectoryFlag::invalidStreamSize);
+        break;
+      case EntryType::stream:
+        ++streamEntries;
+        flagIf(entry.clsid != std::array<uint8_t, 16>{}, DirectoryFlag::invalidClsid);
+        flagIf(entry.state, DirectoryFlag::invalidState);
+        flagIf(entry.creationTime, DirectoryFlag::invalidCreationTime);
+        break;
+      case EntryType::root:
+        flagIf(rootEntries++, DirectoryFlag::multipleRootEntries);
+        flagIf(!entry.isNamed("Root Entry"), DirectoryFlag::incorrectRootEntryName);
+        flagIf((entry.leftSibling & entry.rightSibling) != compound_dir_entry_s::kNone,
+               DirectoryFlag::invalidRootSiblings);
+        root = &entry;
+        break;
+      default:
+        ++invalidEntries;
+        flags.set(DirectoryFlag::invalidObjectType);
+    }
+  }
+  unknownEntries += entryCount - static_cast<uint32_t>(entries.size());
+  if (entryCount && (entries.empty() || entries.front().type != EntryType::root))
+    flags.set(DirectoryFlag::rootIsNotTheFirstEntry);
+  if (!root) flags.set(DirectoryFlag::noRootEntry);
+  return suspicious;
+}
+
+bool compound_directory_s::buildTree() {
+  struct Link {
+    uint32_t id;
+    compound_dir_entry_s* parent;
+  };
+  std::vector<Link> open;  // the next one last; as deep as hostile files like, so no recursion
+  const auto visit = [&](compound_dir_entry_s& entry, compound_dir_entry_s* parent) {
+    entry.inTree = true;
+    entry.parent = parent;
+    if (parent) parent->children.push_back(&entry);
+    --orphanEntries;
+    open.push_back({entry.child, &entry});
+    if (&entry == root) return;
+    open.push_back({entry.leftSibling, parent});
+    open.push_back({entry.rightSibling, parent});
+  };
+
+  orphanEntries = entryCount;
+  if (root) visit(*root, nullptr);
+  while (!open.empty()) {
+    const Link link = open.back();
+    open.pop_back();
+    if (link.id >= compound_dir_entry_s::kNone - 4) continue;
+    if (link.id >= entryCount) return false;
+    if (link.id >= entries.size()) continue;
+    auto& entry = entries[link.id];
+    if (entry.inTree) return false;
+    if (canBeLinked(entry.type)) visit(entry, link.parent);
+  }
+  return true;
+}

@@ -1,0 +1,57 @@
+#include "office/document.h"
+
+#include <mutex>
+#include <new>
+
+#include "office/compoundreader.h"
+#include "office/patterns.h"
+#include "toolkit/filetype.h"
+
+namespace {
+
+std::mutex mutex;
+uint32_t users = 0;
+
+OfficeResult parse(std::string_view data, office_document_s& document) {
+  Analysis analysis;
+  switch (fileType(data)) {
+    case FileType::compound:
+      document.kind = office_document_s::ole2;
+      return parse_compound_document(data, analysis, document.compound);
+    default:
+      return kOfficeUnknownType;
+  }
+}
+
+}  // namespace
+
+uint8_t office_parser_init(FILE*, uint32_t) try {
+  const std::lock_guard lock(mutex);
+  if (!users && !office_patterns().ready()) return 0;
+  ++users;
+  return 1;
+} catch (const std::bad_alloc&) {
+  return 0;
+}
+
+void office_parser_destroy() {
+  const std::lock_guard lock(mutex);
+  if (users && !--users) office_config_destroy();
+}
+
+uint32_t parse_office_document(office_document_s** out, const char*, const uint8_t* data, uint32_t length) {
+  *out = nullptr;
+  try {
+    auto document = std::make_unique<office_document_s>();
+    const std::string_view bytes(reinterpret_cast<const char*>(data), data ? length : 0);
+    const OfficeResult result = parse(bytes, *document);
+    *out = document.release();
+    return result;
+  } catch (const std::bad_alloc&) {
+    return kOfficeNoMemory;
+  }
+}
+
+void office_document_free(office_document_s* document) {
+  delete document;
+}

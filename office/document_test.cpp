@@ -1,0 +1,85 @@
+#include "office/document.h"
+
+#include <gtest/gtest.h>
+
+#include <cstdio>
+#include <string>
+
+#include "office/config.h"
+#include "office/patterns.h"
+#include "office/testcompound.h"
+
+namespace {
+
+struct Analysed {
+  uint32_t result;
+  uint32_t kind;
+};
+
+Analysed analyse(const std::string& data) {
+  office_document_s* document = nullptr;
+  const uint32_t result = parse_office_document(
+      &document, "name", reinterpret_cast<const uint8_t*>(data.data()), static_cast<uint32_t>(data.size()));
+  const Analysed analysed = {result, document->kind};
+  EXPECT_EQ(document->compound != nullptr, analysed.kind == office_document_s::ole2);
+  office_document_free(document);
+  return analysed;
+}
+
+TEST(OfficeDocument, IsToldByItsFirstBytes) {
+  const std::string compound = TestCompound().build();
+  const struct {
+    std::string data;
+    Analysed expected;
+  } cases[] = {
+      {compound, {kOfficeAnalysed, office_document_s::ole2}},
+      {compound.substr(0, 511), {kOfficeInvalid, office_document_s::ole2}},
+      {"", {kOfficeUnknownType, office_document_s::none}},
+      {"%PDF-1.4", {kOfficeUnknownType, office_document_s::none}},
+  };
+  for (const auto& c : cases) {
+    const Analysed analysed = analyse(c.data);
+    EXPECT_EQ(analysed.result, c.expected.result);
+    EXPECT_EQ(analysed.kind, c.expected.kind);
+  }
+}
+
+// Settings that were read hold until the last user leaves.
+TEST(OfficeDocument, SettingsAreRead) {
+  const std::string path = testing::TempDir() + "office_config_test";
+  const auto read = [&path](const char* lines) {
+    FILE* file = fopen(path.c_str(), "w");
+    fputs(lines, file);
+    fclose(file);
+    const bool accepted = office_config_read(path.c_str());
+    remove(path.c_str());
+    return accepted;
+  };
+  EXPECT_EQ(office_parser_init(nullptr, 4), 1);
+  EXPECT_EQ(office_parser_init(nullptr, 4), 1);
+  EXPECT_TRUE(read("ooxmlzipblacklistsuffix = xml,,png\nURICountLimit=7\nOOXMLZipSelectionEnabled=off\n"));
+  EXPECT_FALSE(read("FlateChunkSize=0\n"));  // would inflate nothing for ever
+  EXPECT_FALSE(office_config_read("/nowhere"));
+  office_parser_destroy();
+  EXPECT_EQ(office_config()->zipBlacklistSuffixes, std::vector<std::string>({"xml", "png"}));
+  EXPECT_EQ(office_config()->uriCountLimit, 7);
+  EXPECT_FALSE(office_config()->ooxmlZipSelectionEnabled);
+  EXPECT_EQ(office_config()->zipWhitelist.size(), 6);
+  office_parser_destroy();
+  EXPECT_EQ(office_config()->uriCountLimit, 100);
+}
+
+TEST(OfficePatterns, FindFieldsAndElements) {
+  ASSERT_TRUE(office_patterns().ready());
+  const std::string_view fields[] = {
+      "a\x13 DDE b", "\x13  DDEAUTO x", {"\x13\0 \0D\0D\0E\0A\0U\0T\0O\0", 18}};
+  for (std::string_view field : fields) EXPECT_TRUE(office_regexp_get(OfficePattern::dde).find(field));
+  EXPECT_FALSE(office_regexp_get(OfficePattern::dde).find("\x13 PAGE DDE"));
+
+  const std::string_view part = "<TitlesOfParts/><DocSecurity>0</DocSecurity><SharedDoc>false</SharedDoc>";
+  EXPECT_TRUE(office_regexp_get(OfficePattern::docSecurityStart).find(part));
+  EXPECT_EQ(office_regexp_get(OfficePattern::sharedDocEnd).find(part)->end, part.size());
+  EXPECT_TRUE(office_regexp_get(OfficePattern::uriType).find(R"( Id="r" Type="t")"));
+}
+
+}  // namespace

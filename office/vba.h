@@ -1,0 +1,37 @@
+// The macro projects of a document and the source of their modules.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "core/flagset.h"
+
+enum class VbaProjectFlag {
+  missingDirEntry,
+  invalidOffsetDefaultOffset,
+  invalidObjectType,  // never set
+  missingStream,
+  invalidOffsetStreamTooShort,
+  failedToDecompress,
+  invalidHeaderChunkSignature,
+  invalidHeaderSizePlainChunk,
+  invalidHeaderSizeCompressedChunk,
+};
+
+struct code_module_s {
+  enum class Type { module, document, classModule, baseClass };
+  static constexpr uint32_t kNoOffset = 0xFFFFFFFF;
+
+  Type type = Type::module;
+  std::string name;           // as the PROJECT stream has it
+  std::string alternateName;  // the bytes that the dir stream has, mostly UTF-16
+  uint32_t textOffset = kNoOffset;
+  std::string source;
+};
+
+struct vba_project_s {
+  std::string fullPath;  // of the storage that holds the project
+  std::vector<code_module_s> modules;
+  FlagSet<VbaProjectFlag> flags;
+};
