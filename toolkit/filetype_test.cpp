@@ -1,0 +1,28 @@
+#include "toolkit/filetype.h"
+
+#include <gtest/gtest.h>
+
+using namespace std::string_view_literals;
+
+namespace {
+
+TEST(FileTypeTest, KnowsFilesByTheirFirstBytes) {
+  EXPECT_EQ(fileType("PK"), FileType::zip);
+  EXPECT_EQ(fileType("P"), FileType::unknown);
+  EXPECT_EQ(fileType(""), FileType::unknown);
+  EXPECT_EQ(fileType("L\0"sv), FileType::shortcut);
+  EXPECT_EQ(fileType("\xFF\xD8\xFF"), FileType::jpeg);
+  EXPECT_EQ(fileType("\x7F"
+                     "ELF"),
+            FileType::elf);
+  EXPECT_EQ(nameOf(FileType::gif), "GIF file");
+  EXPECT_EQ(nameOf(FileType{13}), "unknown");
+}
+
+TEST(FileTypeTest, FindsTheFirstImage) {
+  EXPECT_EQ(findImage("..\xFF\xD8..\x89PNG\r\n\x1A\n"), 2u);
+  EXPECT_EQ(findImage(".\x89PNG\r\n\x1A\n\xFF\xD8"), 1u);
+  EXPECT_EQ(findImage("GIF89a"), std::string_view::npos);
+}
+
+}  // namespace

@@ -1,0 +1,49 @@
+#include "toolkit/inflate.h"
+
+#include <gtest/gtest.h>
+#include <zlib.h>
+
+namespace {
+
+std::string deflated(const std::string& data) {
+  uLongf size = compressBound(static_cast<uLong>(data.size()));
+  std::string out(size, '\0');
+  compress(reinterpret_cast<Bytef*>(out.data()), &size, reinterpret_cast<const Bytef*>(data.data()),
+           static_cast<uLong>(data.size()));
+  out.resize(size);
+  return out;
+}
+
+TEST(InflateTest, GivesWhatAStreamHasWithinItsLimits) {
+  const std::string text = "Some text, and some more text behind the text.";
+  const std::string packed = deflated(text), zeros(100'000, '\0'), bomb = deflated(zeros);
+  const InflateLimits usual, unlimited{.ratio = -1}, late{.period = 26};
+  const struct {
+    const char* what;
+    std::string data;
+    InflateLimits limits;
+    InflateResult result;
+    std::string out;
+  } cases[] = {
+      {"nothing in", "", usual, InflateResult::empty, ""},
+      {"nothing out", deflated(""), usual, InflateResult::empty, ""},
+      {"sound", packed, usual, InflateResult::ok, text},
+      {"a byte at a time", packed, {.chunk = 1}, InflateResult::ok, text},
+      {"garbage behind", packed + "garbage", usual, InflateResult::ok, text},
+      {"no header", packed.substr(2), usual, InflateResult::damaged, ""},
+      {"checksum", packed.substr(0, packed.size() - 1) + "x", usual, InflateResult::damaged, ""},
+      {"checksum cut", packed.substr(0, packed.size() - 2), usual, InflateResult::ok, text},
+      {"bomb", bomb, usual, InflateResult::malicious, ""},
+      {"bomb allowed", bomb, unlimited, InflateResult::ok, zeros},
+      {"bomb too short for a test", bomb, late, InflateResult::ok, zeros},
+      {"beyond the budget", deflated(zeros + "."), unlimited, InflateResult::malicious, ""},
+  };
+  for (const auto& c : cases) {
+    std::string out = "before";
+    Budget budget(zeros.size());
+    EXPECT_EQ(inflateZlib(c.data, c.limits, budget, out), c.result) << c.what;
+    EXPECT_EQ(out, c.out) << c.what;
+  }
+}
+
+}  // namespace
