@@ -3,24 +3,24 @@
 #include <zlib.h>
 
 #include <algorithm>
+#include <new>
 
 namespace {
 
 InflateResult inflateAll(z_stream& zlib, const InflateLimits& limits, Budget& budget, std::string& out) {
+  std::string chunk(limits.chunk, '\0');
   uint32_t passes = 0;
   do {
-    const size_t before = out.size();
-    out.resize(before + limits.chunk);
-    zlib.next_out = reinterpret_cast<Bytef*>(out.data() + before);
+    zlib.next_out = reinterpret_cast<Bytef*>(chunk.data());
     zlib.avail_out = limits.chunk;
     const int code = inflate(&zlib, Z_NO_FLUSH);
-    out.resize(out.size() - zlib.avail_out);
     if (code == Z_DATA_ERROR || code == Z_NEED_DICT) return InflateResult::damaged;
     if (code == Z_MEM_ERROR) throw std::bad_alloc();
     if (code != Z_OK && code != Z_STREAM_END && code != Z_BUF_ERROR) return InflateResult::internal;
 
-    const size_t produced = out.size() - before;
+    const size_t produced = limits.chunk - zlib.avail_out;
     if (!budget.take(produced)) return InflateResult::malicious;
+    out.append(chunk, 0, produced);
     if (limits.ratio != -1 && produced && zlib.total_in && ++passes % limits.period == 0 &&
         static_cast<int64_t>(out.size()) > int64_t{limits.ratio} * static_cast<int64_t>(zlib.total_in)) {
       return InflateResult::malicious;

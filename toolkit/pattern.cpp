@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "toolkit/dump.h"
+
 namespace {
 
 constexpr std::string_view operators = "^$()[]{}*+?.|\\";
@@ -69,6 +71,17 @@ std::vector<std::string_view> Pattern::findAll(std::string_view text, size_t gro
   return found;
 }
 
+void Pattern::print(Dump& out, std::string_view text, const std::optional<Match>& match) const {
+  out.text(false, "input buffer: ");
+  out.printable(text);
+  out.line(false, "regexp: %s", pattern_.c_str());
+  if (!match) out.line(false, "no match");
+  for (size_t i = 0; match && i <= match->groups.size(); ++i) {
+    out.text(false, "match %zu: ", i);
+    out.printable(match->group(i).empty() ? "NULL" : match->group(i));
+  }
+}
+
 std::optional<FirstMatch> findFirst(std::initializer_list<const Pattern*> patterns, std::string_view text) {
   std::optional<FirstMatch> first;
   for (size_t i = 0; i < patterns.size(); ++i) {
@@ -84,4 +97,14 @@ PatternTable::PatternTable(std::span<const Row> rows) {
 
 bool PatternTable::ready() const {
   return std::all_of(patterns_.begin(), patterns_.end(), [](const Pattern& p) { return p.ready(); });
+}
+
+void PatternTable::print(Dump& out) const {
+  out.line(false, "regexp statistics");
+  out.indent(2);
+  for (const Pattern& p : patterns_) {
+    if (p.uses()) out.line(true, "regexp \"%s\" used %u times", p.name().c_str(), p.uses());
+  }
+  out.indent(-2);
+  out.line(false, "end of regexp statistics");
 }

@@ -17,6 +17,8 @@
 
 #include "regex/zb_regex.h"
 
+class Dump;
+
 // Compiled when made; from then on threads may share it. Patterns without any operator are searched as plain
 // bytes.
 class Pattern {
@@ -42,6 +44,9 @@ class Pattern {
   // Group `group` (0: the whole) of each match, at most `max` of them. Each search begins afresh behind the
   // group found before, so "^" holds there. An empty one ends the search and isn't among them.
   std::vector<std::string_view> findAll(std::string_view text, size_t group = 0, size_t max = SIZE_MAX) const;
+
+  // What was searched for in a text, and found or not.
+  void print(Dump& out, std::string_view text, const std::optional<Match>& match) const;
 
   // Searches made, for statistics.
   uint32_t uses() const { return uses_.load(std::memory_order_relaxed); }
@@ -73,6 +78,7 @@ class PatternTable {
   bool ready() const;  // all of them
   const Pattern& operator[](size_t i) const { return patterns_[i]; }
   size_t size() const { return patterns_.size(); }
+  void print(Dump& out) const;  // how often those in use were used
 
  private:
   std::deque<Pattern> patterns_;

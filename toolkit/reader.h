@@ -6,6 +6,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <string_view>
+#include <type_traits>
 
 // The number in the first sizeof(T) bytes, of which there must be so many.
 template <std::unsigned_integral T>

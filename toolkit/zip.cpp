@@ -3,8 +3,10 @@
 #include <zlib.h>
 
 #include <algorithm>
+#include <cinttypes>
 #include <new>
 
+#include "toolkit/dump.h"
 #include "toolkit/reader.h"
 
 using namespace std::string_view_literals;
@@ -14,6 +16,10 @@ namespace {
 constexpr auto localHeader = "PK\3\4"sv, centralHeader = "PK\1\2"sv, endRecord = "PK\5\6"sv,
                endRecord64 = "PK\6\6"sv, locator64 = "PK\6\7"sv;
 constexpr size_t endRecordSize = 22, centralHeaderSize = 46, localHeaderSize = 30;
+
+constexpr uint64_t missing = 1, incomplete = 2;
+constexpr FlagName archiveFlags[] = {{missing, "EOCD missing"}, {incomplete, "EOCD incomplete"}};
+constexpr FlagName entryFlags[] = {{1, "encrypted file"}};
 
 bool stands(std::string_view data, std::string_view signature, uint64_t offset) {
   return offset < data.size() && data.substr(static_cast<size_t>(offset)).starts_with(signature);
@@ -110,6 +116,23 @@ bool inflateRaw(std::string_view packed, std::string& out, Unpacked& unpacked) {
   return code == Z_OK || code == Z_STREAM_END || code == Z_BUF_ERROR;
 }
 
+const char* methodName(uint32_t method) {
+  switch (method) {
+    case 0:
+      return "raw";
+    case 8:
+      return "deflate";
+    case 12:
+      return "bzip2";
+    case 14:
+      return "lzma";
+    case 99:
+      return "aes";
+    default:
+      return "unknown";
+  }
+}
+
 }  // namespace
 
 ZipArchive::ZipArchive(std::string_view data) : data_(data) {
@@ -123,12 +146,16 @@ ZipArchive::ZipArchive(std::string_view data) : data_(data) {
 
 ZipResult ZipArchive::list() {
   const size_t end = data_.rfind(endRecord);
-  if (end == data_.npos) return ZipResult::damaged;
+  if (end == data_.npos) {
+    flags_ = missing;
+    return ZipResult::damaged;
+  }
   // A record that breaks off counts as if zeros followed, unless another one stands before it.
   std::string record(data_.substr(end, endRecordSize));
   const size_t whole = record.size();
   if (whole < endRecordSize && data_.find(endRecord) != end) return ZipResult::damaged;
   record.resize(endRecordSize);
+  if (whole < endRecordSize) flags_ = incomplete;
 
   const auto count = numberAt<uint16_t>(record.data() + 10);
   if (whole >= 12 && count != numberAt<uint16_t>(record.data() + 8)) return ZipResult::damaged;
@@ -201,4 +228,21 @@ ZipResult ZipArchive::extract(const ZipEntry& entry, Budget& budget, std::string
   if (sound && unpacked.out) return ZipResult::ok;
   out.clear();
   return ZipResult::damaged;
+}
+
+void ZipArchive::print(Dump& out, const char* name) const {
+  out.line(false, "zip file info");
+  out.indent(2);
+  out.line(true, "filename: %s", name);
+  out.flags("flags: ", flags_, archiveFlags);
+  out.line(true, "compressed files (%zu)", entries_.size());
+  for (const ZipEntry& e : entries_) {
+    out.line(true, "%s", e.name.c_str());
+    out.indent(2);
+    out.flags("flags: ", e.encrypted, entryFlags);
+    out.line(true, "size: %" PRIu64 " uncompressed, %" PRIu64 " compressed", e.size, e.compressedSize);
+    out.line(true, "compression method: %s", methodName(e.method));
+    out.indent(-2);
+  }
+  out.indent(-2);
 }

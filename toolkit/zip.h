@@ -8,6 +8,8 @@
 
 #include "toolkit/budget.h"
 
+class Dump;
+
 enum class ZipResult : uint32_t {
   ok = 0,
   outOfMemory = 1,
@@ -44,10 +46,13 @@ class ZipArchive {
   // of it; nothing unless the result is ok.
   ZipResult extract(const ZipEntry& entry, Budget& budget, std::string& out) const;
 
+  void print(Dump& out, const char* name) const;
+
  private:
   ZipResult list();
 
   std::string_view data_;
+  uint64_t flags_ = 0;  // defects of the end record, by their names in print
   uint64_t shift_ = 0;  // bytes before the archive's own start
   std::vector<ZipEntry> entries_;
   ZipResult result_;
