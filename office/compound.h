@@ -66,8 +66,8 @@ enum class CompoundFlag {
 
 // A known way to attack, found in a stream or in an embedded file.
 struct compound_vuln_s {
-  const char* name;
-  const char* description;
+  const char* name = "";
+  const char* description = "";
   uint32_t entryIndex = 0;                      // of the stream's directory entry,
   const compound_dir_entry_s* entry = nullptr;  // null for an embedded file
   std::string fileName;                         // the embedded file's

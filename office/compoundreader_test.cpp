@@ -163,7 +163,7 @@ TEST(CompoundReader, StandsHostileFiles) {
     return compound.build();
   };
   {
-    std::string file = sized(780'000);  // every sector tells of 127 more sectors of the FAT
+    std::string file = sized(750'000);  // every sector tells of 127 more sectors of the FAT
     for (size_t i = 0; i < 109; ++i) put(file, 76 + 4 * i, static_cast<uint32_t>(i));
     put(file, 68, 200);
     put(file, 72, 1000);
@@ -186,12 +186,15 @@ TEST(CompoundReader, StandsHostileFiles) {
     TestCompound compound;  // 40,000 streams that begin in one long chain
     compound.stream(u"A", pattern(3'900'000));
     for (int i = 0; i < 40'000; ++i) compound.stream(u"B", {});
+    const uint32_t sound = compound.stream(u"C", "c");
     std::string file = compound.build();
     for (uint32_t i = 1; i <= 40'000; ++i) {
       file.replace(TestCompound::entryAt(i) + 116, 4, file, TestCompound::entryAt(1) + 116, 4);
       put(file, TestCompound::entryAt(i) + 120, 3'900'000);
     }
-    EXPECT_TRUE(parseCompound(file).document->flags.has(CompoundFlag::errorOnStreamExtraction));
+    const auto parsed = parseCompound(file);
+    EXPECT_TRUE(parsed.document->flags.has(CompoundFlag::errorOnStreamExtraction));
+    EXPECT_EQ(parsed.document->directory.entries[sound].stream, "c");
   }
 }
 

@@ -95,6 +95,6 @@ struct compound_directory_s {
   // Links the entries that the root leads to. False at a link to nowhere, or to an entry for the second time.
   bool buildTree();
 
-  compound_dir_entry_s* find(
-      std::string_view name);  // the first of this name in the whole directory, or null
+  // The first entry of this name, wherever it is, or null.
+  compound_dir_entry_s* find(std::string_view name);
 };

@@ -86,6 +86,13 @@ bool readInfo(std::string_view stream, encryption_info_s& info) {
   return true;
 }
 
+// Whether the stream describes a newer way in XML. Such texts are short, and looking through megabytes of
+// hostile lines would take seconds.
+bool isDescriptor(std::string_view stream) {
+  constexpr size_t kMost = 64 * 1024;
+  return office_regexp_get(OfficePattern::encryptedOoxml).find(stream.substr(0, kMost)).has_value();
+}
+
 // Whether a presentation's record of its last user says that it is encrypted; false when it is malformed.
 bool readCurrentUser(std::string_view stream, bool& encrypted) {
   constexpr uint16_t kCurrentUserAtom = 0x0FF6;
@@ -111,7 +118,7 @@ void readEncryption(compound_document_s& document) {
   if (const auto* entry = root->findChild("EncryptionInfo", EntryType::stream)) {
     flag(CompoundFlag::encryptedFile);
     if (!entry->streamSize) return;
-    if (entry->stream && office_regexp_get(OfficePattern::encryptedOoxml).find(*entry->stream))
+    if (entry->stream && isDescriptor(*entry->stream))
       flag(CompoundFlag::encryptedOoxmlDocument);  // described in XML, which isn't read
     else if (!entry->hasData() || !readInfo(*entry->stream, document.encryption.emplace()))
       flag(CompoundFlag::invalidEncryption);

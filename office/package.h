@@ -53,8 +53,8 @@ struct ooxml_uri_s {
 
 struct ooxml_vuln_s {
   std::string partName;
-  const char* name;
-  const char* description;
+  const char* name = "";
+  const char* description = "";
   std::string code;
 };
 

@@ -56,9 +56,8 @@ bool Sectors::follow(uint32_t first, uint32_t size, std::vector<uint32_t>& chain
 
 bool Sectors::copy(const std::vector<uint32_t>& chain, uint64_t size, Budget& budget, std::string& out) {
   out.clear();
-  const uint64_t most = std::min({size, chain.size() * uint64_t{sectorSize_}, uint64_t{data_.size()}});
-  if (!budget.take(most)) return false;
-  out.reserve(static_cast<size_t>(most));
+  out.reserve(
+      static_cast<size_t>(std::min({size, chain.size() * uint64_t{sectorSize_}, uint64_t{data_.size()}})));
   for (uint32_t id : chain) {
     if (out.size() == size) break;
     if (offset(id) > document_.documentSize) {
@@ -69,5 +68,5 @@ bool Sectors::copy(const std::vector<uint32_t>& chain, uint64_t size, Budget& bu
     if (!sector || !take(id)) return false;
     out += *sector;
   }
-  return true;
+  return budget.take(out.size());  // what failed costs nothing, or a few bad streams would hide the others
 }
