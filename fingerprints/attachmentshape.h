@@ -1,0 +1,20 @@
+// The shape of an attachment: one line that tells how the file is made inside, whatever its name.
+#pragma once
+
+#include "core/str.h"
+#include "core/strvect.h"
+#include "dictionary/hstuff.h"
+#include "mime/blockpart.h"
+#include "regex/regexpool.h"
+
+// What readers need besides the attachment.
+struct ShapeContext {
+  const HSTUFF& dico;
+  const REGEXPOOL* pool;
+  bool messageCut;  // then Office documents are left out
+  bool readsUris;   // of PDF documents; else their analyser does
+};
+
+// `shape` receives the line, nothing for unknown formats. The links and macros found join the lists.
+void getAdnFromAttach(BLOCKPART& part, const ShapeContext& context, STR& shape, STRVECT& uris,
+                      STRVECT& macros);

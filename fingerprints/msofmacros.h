@@ -1,0 +1,41 @@
+// The macros of Office documents: their sources, and the tokens that rate them.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "core/str.h"
+#include "core/strvect.h"
+#include "dictionary/hstuff.h"
+#include "dictionary/literalset.h"
+#include "fingerprints/msoffile.h"
+
+// The texts of a dictionary section that speak for or against a macro, with their points.
+class MacroWords {
+ public:
+  MacroWords(const HSTUFF& dico, const SectionName& section);
+  bool known() const { return known_; }  // false when the dictionary has no such section
+  // The points of all that stand in a macro; ASCII case is ignored.
+  int64_t rate(std::string_view source) const;
+
+ private:
+  bool known_;
+  LiteralSet literals_;
+  std::vector<int32_t> points_;  // of the literals
+  std::vector<std::pair<std::string, int32_t>> shortWords_;
+};
+
+enum class MacroToken { older, newer };
+
+// Appends how long a macro is and, when the words are known, whether they condemn it.
+void msof_analyze_vba(const MacroWords& words, std::string_view source, MacroToken form, STR& fingerprint);
+
+enum class MacroResult { none, rated, unknownWords, outOfMemory };
+
+// Reads the macros of a document whose stream "_VBA_PROJECT" lists them, and tells what became of the last
+// one. The sources are charged to the budget; when it is used up, the rest is left out.
+MacroResult readMacros(MsofFile& file, std::string_view project, const HSTUFF& dico,
+                       const SectionName& section, Budget& decoding, STR& fingerprint, STRVECT& sources);
