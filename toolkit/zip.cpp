@@ -25,6 +25,13 @@ bool stands(std::string_view data, std::string_view signature, uint64_t offset) 
   return offset < data.size() && data.substr(static_cast<size_t>(offset)).starts_with(signature);
 }
 
+// Searched forwards, which is many times faster than backwards.
+std::vector<size_t> placesOf(std::string_view data, std::string_view signature) {
+  std::vector<size_t> places;
+  for (size_t at = 0; (at = data.find(signature, at)) != data.npos; ++at) places.push_back(at);
+  return places;
+}
+
 // Where an archive says that its directory is.
 struct Directory {
   uint64_t end;  // the place of the end record
@@ -52,10 +59,10 @@ uint64_t headerSize(std::string_view data, uint64_t offset) {
 
 // Where the headers begin that stand without a gap before `end`.
 size_t runBefore(std::string_view data, size_t end) {
+  const std::vector<size_t> headers = placesOf(data.substr(0, end), centralHeader);
   size_t start = end;
-  for (size_t at = data.substr(0, end).rfind(centralHeader); at != data.npos;
-       at = data.substr(0, at).rfind(centralHeader)) {
-    if (at + headerSize(data, at) == start) start = at;
+  for (auto at = headers.rbegin(); at != headers.rend(); ++at) {
+    if (*at + headerSize(data, *at) == start) start = *at;
   }
   return start;
 }
@@ -92,9 +99,10 @@ ZipEntry entryAt(const char* header) {
 
 // How much of the packed data was used and how much came out.
 struct Unpacked {
-  size_t in = 0;
-  size_t out = 0;
+  size_t in;
+  size_t out;
   bool ended = true;  // false when there may be more
+  bool sound = true;
 };
 
 Unpacked copyStored(std::string_view packed, std::string& out) {
@@ -103,7 +111,7 @@ Unpacked copyStored(std::string_view packed, std::string& out) {
   return {size, size};
 }
 
-bool inflateRaw(std::string_view packed, std::string& out, Unpacked& unpacked) {
+Unpacked inflateRaw(std::string_view packed, std::string& out) {
   z_stream zlib{};
   zlib.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(packed.data()));
   zlib.avail_in = static_cast<uInt>(packed.size());
@@ -111,9 +119,9 @@ bool inflateRaw(std::string_view packed, std::string& out, Unpacked& unpacked) {
   zlib.avail_out = static_cast<uInt>(out.size());
   if (inflateInit2(&zlib, -MAX_WBITS) != Z_OK) throw std::bad_alloc();
   const int code = inflate(&zlib, Z_SYNC_FLUSH);
-  unpacked = {packed.size() - zlib.avail_in, out.size() - zlib.avail_out, code == Z_STREAM_END};
   inflateEnd(&zlib);
-  return code == Z_OK || code == Z_STREAM_END || code == Z_BUF_ERROR;
+  return {packed.size() - zlib.avail_in, out.size() - zlib.avail_out, code == Z_STREAM_END,
+          code == Z_OK || code == Z_STREAM_END || code == Z_BUF_ERROR};
 }
 
 const char* methodName(uint32_t method) {
@@ -145,15 +153,16 @@ ZipArchive::ZipArchive(std::string_view data) : data_(data) {
 }
 
 ZipResult ZipArchive::list() {
-  const size_t end = data_.rfind(endRecord);
-  if (end == data_.npos) {
+  const std::vector<size_t> ends = placesOf(data_, endRecord);
+  if (ends.empty()) {
     flags_ = missing;
     return ZipResult::damaged;
   }
+  const size_t end = ends.back();
   // A record that breaks off counts as if zeros followed, unless another one stands before it.
   std::string record(data_.substr(end, endRecordSize));
   const size_t whole = record.size();
-  if (whole < endRecordSize && data_.find(endRecord) != end) return ZipResult::damaged;
+  if (whole < endRecordSize && ends.size() > 1) return ZipResult::damaged;
   record.resize(endRecordSize);
   if (whole < endRecordSize) flags_ = incomplete;
 
@@ -175,6 +184,7 @@ ZipResult ZipArchive::list() {
     }
   }
 
+  if (at > data_.size()) return ZipResult::damaged;
   while (at < data_.size() && !stands(data_, endRecord, at) && !stands(data_, endRecord64, at)) {
     const uint64_t size = headerSize(data_, at);
     if (!size || size > data_.size() - at) {
@@ -209,23 +219,17 @@ ZipResult ZipArchive::extract(const ZipEntry& entry, Budget& budget, std::string
   const std::string_view packed =
       data_.substr(static_cast<size_t>(at)).substr(0, std::min<uint64_t>(entry.compressedSize, UINT32_MAX));
 
-  if (!budget.take(entry.size)) return ZipResult::overBudget;
+  // Packed data that gives little costs time.
+  if (!budget.take(std::max<uint64_t>(entry.size, packed.size()))) return ZipResult::overBudget;
   out.resize(static_cast<size_t>(entry.size));
-  Unpacked unpacked;
-  bool sound = true;
-  if (entry.method == 0) {
-    unpacked = copyStored(packed, out);
-  } else {
-    sound = inflateRaw(packed, out, unpacked);
-  }
+  const Unpacked unpacked = entry.method == 0 ? copyStored(packed, out) : inflateRaw(packed, out);
+  bool sound = unpacked.sound && unpacked.out;
   // The checksum tells nothing about a part.
-  const bool checkable = unpacked.in == entry.compressedSize && (unpacked.ended || unpacked.out < out.size());
-  if (sound && checkable) {
-    const auto checksum =
-        crc32(0, reinterpret_cast<const Bytef*>(out.data()), static_cast<uInt>(unpacked.out));
-    sound = checksum == entry.checksum;
+  if (sound && unpacked.in == entry.compressedSize && (unpacked.ended || unpacked.out < out.size())) {
+    const auto* data = reinterpret_cast<const Bytef*>(out.data());
+    sound = crc32(0, data, static_cast<uInt>(unpacked.out)) == entry.checksum;
   }
-  if (sound && unpacked.out) return ZipResult::ok;
+  if (sound) return ZipResult::ok;
   out.clear();
   return ZipResult::damaged;
 }

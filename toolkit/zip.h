@@ -16,7 +16,7 @@ enum class ZipResult : uint32_t {
   empty = 2,        // an entry that declares no bytes
   brokenList = 3,   // the directory is damaged behind its first entry
   damaged = 4,      // the archive can't be opened, or the entry can't be read
-  overBudget = 5,   // the entry declares more than the budget has left
+  overBudget = 5,   // the entry needs more than the budget has left
   unsupported = 6,  // encrypted, or neither stored nor deflated
 };
 
@@ -42,8 +42,8 @@ class ZipArchive {
   // The first of that name, or null.
   const ZipEntry* find(std::string_view name) const;
 
-  // `out` receives exactly the declared size, charged to the budget, with zeros behind what the archive has
-  // of it; nothing unless the result is ok.
+  // `out` receives exactly the declared size, with zeros behind what the archive has of it; nothing
+  // unless the result is ok. The budget is charged with it, or with the packed size when that is larger.
   ZipResult extract(const ZipEntry& entry, Budget& budget, std::string& out) const;
 
   void print(Dump& out, const char* name) const;

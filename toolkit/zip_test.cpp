@@ -43,6 +43,7 @@ TEST(ZipTest, ListsAndExtractsDamagedArchivesAsFarAsTheyGo) {
       {"local method differs", made.with(8, le(0, 2)), all},
       {"sums behind the data", testZip({{"a", "first", 8, 8}, {"b", "second", 0, 8}}).bytes,
        "0: a=first b=second"},
+      {"directory behind the end", made.with(end + 12, std::string(8, '\x7F')), "4:"},
       {"junk before", "junk" + made.bytes, all},
       {"empty", testZip({}).bytes, "0:"},
       {"second disk", made.with(end + 4, le(0x10001, 4)), all},
