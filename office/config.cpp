@@ -4,6 +4,7 @@
 #include <new>
 #include <string_view>
 
+#include "toolkit/dump.h"
 #include "toolkit/settings.h"
 
 namespace {
@@ -11,20 +12,13 @@ namespace {
 std::mutex mutex;
 std::shared_ptr<const office_config_s> inForce;
 
-// Takes texts between commas, as they are; empty ones don't count.
-auto intoList(std::vector<std::string>& list) {
-  return [&list](std::string_view text) {
-    list.clear();
-    while (!text.empty()) {
-      const std::string_view piece = text.substr(0, text.find(','));
-      if (!piece.empty()) list.emplace_back(piece);
-      text.remove_prefix(std::min(piece.size() + 1, text.size()));
-    }
-    return true;
-  };
-}
-
 bool readConfig(office_config_s& c, const char* path) {
+  const auto list = [](std::vector<std::string>& target) {
+    return [&target](std::string_view value) {
+      target = splitAtCommas(value);
+      return true;
+    };
+  };
   const Setting settings[] = {
       {"URICountLimit", &c.uriCountLimit},
       {"EmbeddedFilesCountLimit", &c.embeddedFilesCountLimit},
@@ -42,9 +36,9 @@ bool readConfig(office_config_s& c, const char* path) {
       {"OOXMLEmbeddedImagesCountLimit", &c.ooxmlEmbeddedImagesCountLimit},
       {"OOXMLFileSizeLimit", &c.ooxmlFileSizeLimit},
       {"OOXMLZipSelectionEnabled", &c.ooxmlZipSelectionEnabled},
-      {"OOXMLZipWhitelist", intoList(c.zipWhitelist)},
-      {"OOXMLZipBlacklistPrefix", intoList(c.zipBlacklistPrefixes)},
-      {"OOXMLZipBlacklistSuffix", intoList(c.zipBlacklistSuffixes)},
+      {"OOXMLZipWhitelist", list(c.zipWhitelist)},
+      {"OOXMLZipBlacklistPrefix", list(c.zipBlacklistPrefixes)},
+      {"OOXMLZipBlacklistSuffix", list(c.zipBlacklistSuffixes)},
       {"FlateChunkSize", &c.flateChunkSize, 1},
       {"FlateMaliciousPeriod", &c.flateMaliciousPeriod, 1},
   };
@@ -72,4 +66,25 @@ uint8_t office_config_read(const char* path) try {
   return accepted;
 } catch (const std::bad_alloc&) {
   return 0;
+}
+
+void office_config_print() {
+  const auto config = office_config();
+  const auto counted = [](const char* label, const std::vector<std::string>& texts) {
+    return label + (" (" + std::to_string(texts.size()) + "): ");
+  };
+  Dump out;
+  out.line(false, "displaying configuration");
+  out.indent(2);
+  out.line(false, "displaying OOXML document configuration");
+  out.indent(2);
+  out.line(true, "file count limit: %u", config->ooxmlFilesCountLimit);
+  out.line(true, "zip file selection optim enabled: %s", config->ooxmlZipSelectionEnabled ? "true" : "false");
+  out.list("zip whitelist: ", config->zipWhitelist);
+  out.list(counted("zip blacklist prefix", config->zipBlacklistPrefixes), config->zipBlacklistPrefixes);
+  out.list(counted("zip blacklist suffix", config->zipBlacklistSuffixes), config->zipBlacklistSuffixes);
+  out.indent(-2);
+  out.line(false, "end of OOXML document configuration");
+  out.indent(-2);
+  out.line(false, "end of configuration");
 }

@@ -48,6 +48,9 @@ struct office_config_s {
 // read, and at the first line that isn't accepted; what was read until then holds.
 extern "C" OSTREL_EXPORT uint8_t office_config_read(const char* path);
 
+// Shows those of the settings that concern packages on standard output.
+extern "C" OSTREL_EXPORT void office_config_print();
+
 // The settings in force.
 std::shared_ptr<const office_config_s> office_config();
 // Forgets the settings that were read.

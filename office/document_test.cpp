@@ -64,7 +64,19 @@ TEST(OfficeDocument, SettingsAreRead) {
   EXPECT_EQ(office_config()->zipBlacklistSuffixes, std::vector<std::string>({"xml", "png"}));
   EXPECT_EQ(office_config()->uriCountLimit, 7);
   EXPECT_FALSE(office_config()->ooxmlZipSelectionEnabled);
-  EXPECT_EQ(office_config()->zipWhitelist.size(), 6);
+  testing::internal::CaptureStdout();
+  office_config_print();
+  EXPECT_EQ(testing::internal::GetCapturedStdout(),
+            "displaying configuration\n"
+            "  displaying OOXML document configuration\n"
+            "    - file count limit: 100\n"
+            "    - zip file selection optim enabled: false\n"
+            "    - zip whitelist: docProps/core.xml, docProps/app.xml, document.xml, .xml.rels, macrosheets, "
+            "externalLinks\n"
+            "    - zip blacklist prefix (4): printerSettings, binaryIndex, activeX, drawing\n"
+            "    - zip blacklist suffix (2): xml, png\n"
+            "  end of OOXML document configuration\n"
+            "end of configuration\n");
   office_parser_destroy();
   EXPECT_EQ(office_config()->uriCountLimit, 100);
 }

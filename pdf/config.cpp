@@ -13,16 +13,6 @@ namespace {
 std::mutex mutex;
 std::shared_ptr<const pdf_config_s> inForce;  // null until somebody asks
 
-pdf_config_s::Names splitAtCommas(std::string_view text) {
-  pdf_config_s::Names names;
-  while (!text.empty()) {
-    const size_t length = std::min(text.find(','), text.size());
-    if (length) names.emplace_back(text.substr(0, length));
-    text.remove_prefix(std::min(length + 1, text.size()));
-  }
-  return names;
-}
-
 // A filter that can be named in the settings.
 const pdf_filter_s* streamFilter(std::string_view name) {
   const pdf_filter_s* filter = pdf_filter(name);

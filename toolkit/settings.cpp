@@ -67,3 +67,13 @@ bool readSettings(std::span<const Setting> settings, const char* path) {
   }
   return true;
 }
+
+std::vector<std::string> splitAtCommas(std::string_view text) {
+  std::vector<std::string> texts;
+  while (!text.empty()) {
+    const size_t length = std::min(text.find(','), text.size());
+    if (length) texts.emplace_back(text.substr(0, length));
+    text.remove_prefix(std::min(length + 1, text.size()));
+  }
+  return texts;
+}
