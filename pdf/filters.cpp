@@ -107,24 +107,37 @@ Results decodeAscii85(std::string_view data, uint64_t limit, std::string& out) {
   return out.empty() ? Results(DecodeResult::empty) : decodedBadly;
 }
 
-Results decodeRunLength(std::string_view data, uint64_t limit, std::string& out) {
+// Calls `literal` and `run` for the pieces of the data.
+template <class Literal, class Run>
+Results readRuns(std::string_view data, Literal literal, Run run) {
   constexpr uint8_t end = 128;
   while (!data.empty()) {
     if (data.size() < 2) return decodedBadly;  // also the end mark, when it comes last
     const auto length = static_cast<uint8_t>(data[0]);
     data.remove_prefix(1);
     if (length == end) break;
+    const size_t taken = length < end ? length + 1u : 1;
+    if (data.size() < taken) return decodedBadly;
     if (length < end) {
-      if (data.size() <= length) return decodedBadly;
-      out += data.substr(0, length + 1u);
-      data.remove_prefix(length + 1u);
+      literal(data.substr(0, taken));
     } else {
-      out.append(257u - length, data[0]);
-      data.remove_prefix(1);
+      run(257u - length, data[0]);
     }
-    if (out.size() > limit) return DecodeResult::malicious;
+    data.remove_prefix(taken);
   }
   return DecodeResult::decoded;
+}
+
+Results decodeRunLength(std::string_view data, uint64_t limit, std::string& out) {
+  uint64_t size = 0;
+  readRuns(
+      data, [&](std::string_view bytes) { size += bytes.size(); },
+      [&](size_t count, char) { size += count; });
+  if (size > limit) return DecodeResult::malicious;
+  out.reserve(static_cast<size_t>(size));
+  return readRuns(
+      data, [&](std::string_view bytes) { out += bytes; },
+      [&](size_t count, char byte) { out.append(count, byte); });
 }
 
 // Runs the stream's data through its filters. The result is that of the last one run.

@@ -8,6 +8,7 @@
 namespace {
 
 InflateResult inflateAll(z_stream& zlib, const InflateLimits& limits, Budget& budget, std::string& out) {
+  const uint64_t input = zlib.avail_in;
   std::string chunk(limits.chunk, '\0');
   uint32_t passes = 0;
   do {
@@ -20,6 +21,11 @@ InflateResult inflateAll(z_stream& zlib, const InflateLimits& limits, Budget& bu
 
     const size_t produced = limits.chunk - zlib.avail_out;
     if (!budget.take(produced)) return InflateResult::malicious;
+    // Makes room at once for what all of the data promises: moving much of it costs more than inflating it.
+    if (out.size() + produced > out.capacity() && zlib.total_in) {
+      const uint64_t promised = (out.size() + produced) * input / zlib.total_in;
+      out.reserve(out.size() + produced + static_cast<size_t>(std::min(promised, budget.left())));
+    }
     out.append(chunk, 0, produced);
     if (limits.ratio != -1 && produced && zlib.total_in && ++passes % limits.period == 0 &&
         static_cast<int64_t>(out.size()) > int64_t{limits.ratio} * static_cast<int64_t>(zlib.total_in)) {

@@ -1,0 +1,78 @@
+#include "pdf/pdf.h"
+
+#include <gtest/gtest.h>
+
+#include <random>
+
+#include "pdf/patterns.h"
+#include "pdf/testing.h"
+
+namespace {
+
+uint32_t parse(pdf_document_s*& document, const std::string& text) {
+  return parse_pdf(&document, reinterpret_cast<const uint8_t*>(text.data()),
+                   static_cast<uint32_t>(text.size()));
+}
+
+TEST(Pdf, AllPatternsCompile) {
+  for (size_t i = 0; i < kPdfPatterns; ++i)
+    EXPECT_TRUE(pdf_patterns()[i].ready()) << pdf_patterns()[i].name();
+  EXPECT_EQ(pdf_regexp_get(PdfPattern::tokenFont).name(), "token font");
+  EXPECT_EQ(pdf_regexp_get(PdfPattern::sizeToken).name(), "size token");
+}
+
+TEST(Pdf, WithoutInputNothingIsWritten) {
+  pdf_document_s* document = reinterpret_cast<pdf_document_s*>(1);
+  EXPECT_EQ(parse(document, ""), PDF_NO_INPUT);
+  EXPECT_EQ(parse_pdf(&document, nullptr, 5), PDF_NO_INPUT);
+  EXPECT_EQ(document, reinterpret_cast<pdf_document_s*>(1));
+  document_free(nullptr);
+}
+
+// Each took minutes or gigabytes once the work or memory grew faster than the file.
+TEST(Pdf, HostileDocumentsAreAnalysedSoon) {
+  const std::string objects = repeated("7 0 obj 5 endobj ", 9000);
+  const std::string index = "/Index[" + repeated("0 9999 ", 140) + "]";
+  const std::string cases[] = {
+      repeated("trailer<<", 40000),
+      repeated("trailer<<<<>>", 30000),
+      repeated("trailer<<(", 40000),
+      repeated("xref ", 80000),
+      repeated("1 0 obj ", 50000),
+      repeated("1 0 obj<<(", 40000),
+      "1" + std::string(400000, ' ') + "0 obj 5 endobj",
+      repeated("1 0 obj<</A 1>>stream  ", 20000),
+      "1 0 obj<<" + repeated("/Type(", 60000),
+      streamObject(1, "/Filter[/RL/RL/RL/RL]", repeated("\x81\x81", 200000)),
+      streamObject(1, "/Filter[/A85/A85/A85]", std::string(400000, 'z') + "~>"),
+      streamObject(1, "/Filter[/Fl/Fl/Fl]", deflated(deflated(deflated(std::string(50 << 20, 'x'))))),
+      streamObject(1, "/Type/XRef/W[0 0 0]/Size 2147483647", "abc"),
+      objects + streamObject(1, "/Type/XRef/W[0 0 1]/Size 9" + index, std::string(400000, '\0')),
+      streamObject(1, "/Type/ObjStm/N 2147483647/First 4", repeated("1 1 ", 100000)),
+  };
+  for (const std::string& text : cases) {
+    pdf_document_s* document = nullptr;
+    EXPECT_EQ(parse(document, text), PDF_OK) << text.substr(0, 60);
+    document_free(document);
+  }
+}
+
+// Whatever is overwritten, nothing is read outside the data. (The sanitizers would tell.)
+TEST(Pdf, DamagedDocumentsAreAnalysed) {
+  const std::string sound =
+      "%PDF-1.4\n" +
+      streamObject(1, "/Type/ObjStm/N 2/First 8/Filter/FlateDecode", deflated("4 0 5 2 7 <</A(b)>>")) +
+      streamObject(2, "/Type/XRef/W[1 2 1]/Size 3", std::string(12, '\1')) + "3 0 obj[<41>/C#61t]endobj\n" +
+      "xref\n0 1\n0000000000 65535 f \ntrailer<</Root 1 0 R%x\n>>\nstartxref\n9\n%%EOF";
+  std::mt19937 random(1);
+  for (int i = 0; i < 3000; ++i) {
+    std::string text = sound.substr(0, sound.size() - (i % 3 ? 0 : random() % sound.size()));
+    for (int n = 0; n < 4 && !text.empty(); ++n)
+      text[random() % text.size()] = "<>()[]/%# \n\\0129R\xFF"[random() % 18];
+    pdf_document_s* document = nullptr;
+    EXPECT_EQ(parse(document, text), text.empty() ? PDF_NO_INPUT : PDF_OK);
+    document_free(document);
+  }
+}
+
+}  // namespace
