@@ -92,9 +92,9 @@ std::optional<pdf_stream_s> readStream(std::string_view text) {
   text.remove_prefix(at);
 
   pdf_stream_s stream;
-  const size_t end = text.find("endstream");
-  const size_t wrongEnd = text.substr(0, end).find("streamend");
-  if (end == text.npos || wrongEnd != text.npos) stream.flags.set(PdfStreamFlag::malformedStream);
+  const size_t end = std::min(text.find("endstream"), text.size());
+  const size_t wrongEnd = std::min(text.substr(0, end + 8).find("streamend"), text.size());
+  if (wrongEnd < end || end == text.size()) stream.flags.set(PdfStreamFlag::malformedStream);
   stream.raw = text.substr(0, std::min(end, wrongEnd));
   if (stream.raw.size() < text.size()) {
     if (stream.raw.ends_with('\n')) stream.raw.remove_suffix(1);

@@ -6,6 +6,7 @@
 
 #include "pdf/patterns.h"
 #include "pdf/steps.h"
+#include "toolkit/log.h"
 
 namespace {
 
@@ -14,9 +15,12 @@ uint32_t users = 0;
 
 }  // namespace
 
-uint8_t pdf_parser_init(FILE*, uint32_t) try {
+uint8_t pdf_parser_init(FILE* log, uint32_t level) try {
   const std::lock_guard lock(mutex);
-  if (!users && !pdf_patterns().ready()) return 0;
+  if (!users) {
+    if (!pdf_patterns().ready()) return 0;
+    if (log) startLog(log, static_cast<LogLevel>(level));
+  }
   ++users;
   return 1;
 } catch (const std::bad_alloc&) {
@@ -25,7 +29,9 @@ uint8_t pdf_parser_init(FILE*, uint32_t) try {
 
 void pdf_parser_destroy() {
   const std::lock_guard lock(mutex);
-  if (users && !--users) pdf_config_destroy();
+  if (!users || --users) return;
+  pdf_config_destroy();
+  stopLog();
 }
 
 uint32_t parse_pdf(pdf_document_s** out, const uint8_t* data, uint32_t length) {

@@ -16,7 +16,8 @@ enum : uint32_t {
 };
 
 // Analyses need no set-up, but this tells whether they can work: 1, or 0. Each success wants one
-// pdf_parser_destroy, the last of which forgets the settings that were read. Nothing is ever logged.
+// pdf_parser_destroy, the last of which forgets the settings that were read. The first one starts the
+// toolkit's log when it gets a stream, though the analyser itself has nothing to say.
 extern "C" OSTREL_EXPORT uint8_t pdf_parser_init(FILE* log, uint32_t level);
 extern "C" OSTREL_EXPORT void pdf_parser_destroy();
 

@@ -180,8 +180,6 @@ void parse_xref_streams(pdf_document_s& document) {
     xref.id = object.id;
     if (object.stream && !object.stream->data().data()) {
       xref.flags.set(PdfXrefFlag::streamNotDecoded);
-    } else if (object.dictionary.empty()) {
-      xref.flags.set(PdfXrefFlag::malformed);
     } else {
       if (numbers.empty()) {
         for (const pdf_object_s& any : document.objects) numbers.push_back(any.id.number);
