@@ -51,5 +51,7 @@ InflateResult inflateZlib(std::string_view data, const InflateLimits& limits, Bu
   } end{zlib};
   const InflateResult result = inflateAll(zlib, limits, budget, out);
   if (result != InflateResult::ok) out.clear();
+  // Streams that promised more than they had mustn't hold the room: many of them would use up a 32-bit host.
+  if (out.capacity() / 2 > out.size()) out.shrink_to_fit();
   return result;
 }

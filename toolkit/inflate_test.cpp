@@ -3,6 +3,9 @@
 #include <gtest/gtest.h>
 #include <zlib.h>
 
+#include <algorithm>
+#include <random>
+
 namespace {
 
 std::string deflated(const std::string& data) {
@@ -17,6 +20,9 @@ std::string deflated(const std::string& data) {
 TEST(InflateTest, GivesWhatAStreamHasWithinItsLimits) {
   const std::string text = "Some text, and some more text behind the text.";
   const std::string packed = deflated(text), zeros(100'000, '\0'), bomb = deflated(zeros);
+  std::string noise(20'000, '\0');  // behind zeros that promise much
+  std::minstd_rand random;
+  std::generate(noise.begin() + 8'000, noise.end(), [&] { return static_cast<char>(random()); });
   const InflateLimits usual, unlimited{.ratio = -1}, late{.period = 26};
   const struct {
     const char* what;
@@ -29,6 +35,7 @@ TEST(InflateTest, GivesWhatAStreamHasWithinItsLimits) {
       {"nothing out", deflated(""), usual, InflateResult::empty, ""},
       {"sound", packed, usual, InflateResult::ok, text},
       {"a byte at a time", packed, {.chunk = 1}, InflateResult::ok, text},
+      {"promises more than it has", deflated(noise), usual, InflateResult::ok, noise},
       {"garbage behind", packed + "garbage", usual, InflateResult::ok, text},
       {"no header", packed.substr(2), usual, InflateResult::damaged, ""},
       {"checksum", packed.substr(0, packed.size() - 1) + "x", usual, InflateResult::damaged, ""},
@@ -43,6 +50,7 @@ TEST(InflateTest, GivesWhatAStreamHasWithinItsLimits) {
     Budget budget(zeros.size());
     EXPECT_EQ(inflateZlib(c.data, c.limits, budget, out), c.result) << c.what;
     EXPECT_EQ(out, c.out) << c.what;
+    EXPECT_LE(out.capacity(), 2 * out.size() + 32) << c.what;
   }
 }
 
