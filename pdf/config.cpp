@@ -6,6 +6,7 @@
 
 #include "pdf/filters.h"
 #include "toolkit/ascii.h"
+#include "toolkit/dump.h"
 #include "toolkit/settings.h"
 
 namespace {
@@ -35,17 +36,18 @@ bool setSuspiciousFilters(pdf_config_s& config, std::string_view value) {
   return std::all_of(names.begin(), names.end(), streamFilter);
 }
 
+constexpr const char* extractFilesWords[] = {"All", "Whitelist", "None"};
+
 bool setExtractFiles(pdf_config_s& config, std::string_view value) {
-  constexpr std::string_view words[] = {"All", "Whitelist", "None"};
-  for (uint32_t i = 0; i < std::size(words); ++i) {
-    if (!equalsNoCase(value, words[i])) continue;
+  for (uint32_t i = 0; i < std::size(extractFilesWords); ++i) {
+    if (!equalsNoCase(value, extractFilesWords[i])) continue;
     config.extractFiles = static_cast<ExtractFiles>(i);
     return true;
   }
   return false;
 }
 
-bool readConfig(pdf_config_s& c, const char* path) {
+std::vector<Setting> settingsOf(pdf_config_s& c) {
   const auto names = [](pdf_config_s::Names& target) {
     return [&target](std::string_view value) {
       target = splitAtCommas(value);
@@ -55,7 +57,7 @@ bool readConfig(pdf_config_s& c, const char* path) {
   const auto by = [&c](bool (*set)(pdf_config_s&, std::string_view)) {
     return [&c, set](std::string_view value) { return set(c, value); };
   };
-  const Setting settings[] = {
+  return {
       {"ParseHeader", &c.parseHeader},
       {"FindEOF", &c.findEof},
       {"ParseTrailer", &c.parseTrailer},
@@ -111,7 +113,10 @@ bool readConfig(pdf_config_s& c, const char* path) {
       {"FlateMaliciousPeriod", &c.flateMaliciousPeriod, 1},
       {"ObjStmSuspiciousFilters", by(setSuspiciousFilters)},
   };
-  if (!readSettings(settings, path)) return false;
+}
+
+bool readConfig(pdf_config_s& c, const char* path) {
+  if (!readSettings(settingsOf(c), path)) return false;
   if (c.extractFiles == ExtractFiles::whitelist && c.extractFilesWhitelist.empty()) return false;
   return !c.countDictionary || (!c.countSuspiciousKeys.empty() && !c.countInterestingKeys.empty());
 }
@@ -137,4 +142,26 @@ uint8_t pdf_config_read(const char* path) try {
   return accepted;
 } catch (const std::bad_alloc&) {
   return 0;
+}
+
+void print(Dump& out, const pdf_config_s& config) {
+  pdf_config_s copy = config;
+  out.line(false, "displaying configuration");
+  out.indent(2);
+  for (const Setting& setting : settingsOf(copy)) {
+    const std::string name(setting.name);
+    if (const auto* flag = std::get_if<bool*>(&setting.target)) {
+      out.line(true, "%s: %s", name.c_str(), **flag ? "true" : "false");
+    } else if (const auto* number = std::get_if<uint32_t*>(&setting.target)) {
+      out.line(true, "%s: %u", name.c_str(), **number);
+    }
+  }
+  out.line(true, "ExtractFiles: %s", extractFilesWords[static_cast<size_t>(copy.extractFiles)]);
+  out.list("ExtractFilesWhitelist: ", copy.extractFilesWhitelist);
+  out.list("DisabledVulnerabilities: ", copy.disabledVulnerabilities);
+  out.list("CountInterestingKeys: ", copy.countInterestingKeys);
+  out.list("CountSuspiciousKeys: ", copy.countSuspiciousKeys);
+  out.list("ObjStmSuspiciousFilters: ", copy.objStmSuspiciousFilters);
+  out.indent(-2);
+  out.line(false, "end of configuration");
 }

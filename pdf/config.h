@@ -9,6 +9,8 @@
 
 #include "ostrel_export.h"
 
+class Dump;
+
 enum class ExtractFiles : uint32_t { all = 0, whitelist = 1, none = 2 };
 
 // Where a limit is 0 there is none.
@@ -90,3 +92,5 @@ extern "C" OSTREL_EXPORT uint8_t pdf_config_read(const char* path);
 std::shared_ptr<const pdf_config_s> pdf_config();
 // Forgets the settings that were read.
 void pdf_config_destroy();
+
+void print(Dump& out, const pdf_config_s& config);

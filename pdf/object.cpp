@@ -11,7 +11,7 @@ namespace {
 
 template <class Id>
 struct Name {
-  std::string_view name;
+  const char* name;
   Id id;
   char letter;
 };
@@ -48,11 +48,11 @@ constexpr Names<PdfType> allTypes = types;
 constexpr Names<PdfSubtype> allSubtypes = subtypes;
 
 template <class Id>
-char letterOf(Names<Id> names, Id id) {
+Name<Id> nameOf(Names<Id> names, Id id) {
   for (const auto& name : names) {
-    if (name.id == id) return name.letter;
+    if (name.id == id) return name;
   }
-  return '?';
+  return {"unknown", id, '?'};
 }
 
 // What the first of these names is that stands behind the key.
@@ -62,7 +62,7 @@ Id read(std::string_view dictionary, PdfPattern key, Names<Id> names) {
     dictionary.remove_prefix(token->end);
     const std::string_view found = PdfCursor(dictionary).name();
     for (const auto& name : names) {
-      if (name.name == found) return name.id;
+      if (found == name.name) return name.id;
     }
   }
   return Id::none;
@@ -221,10 +221,18 @@ pdf_object_s parse_object(pdf_document_s& document, std::string_view body, pdf_o
   return object;
 }
 
+const char* object_type_string(PdfType type) {
+  return nameOf(allTypes, type).name;
+}
+
+const char* object_subtype_string(PdfSubtype subtype) {
+  return nameOf(allSubtypes, subtype).name;
+}
+
 char object_type_abbreviated_char(PdfType type) {
-  return letterOf(allTypes, type);
+  return nameOf(allTypes, type).letter;
 }
 
 char object_subtype_abbreviated_char(PdfSubtype subtype) {
-  return letterOf(allSubtypes, subtype);
+  return nameOf(allSubtypes, subtype).letter;
 }

@@ -25,6 +25,9 @@ PdfPlainDictionary plain_dictionary(pdf_document_s& document, std::string_view t
 pdf_object_s parse_object(pdf_document_s& document, std::string_view body, pdf_object_id_s id,
                           FlagSet<PdfObjectFlag> flags);
 
-// Letters that stand for types in the fingerprint, "?" for none.
+// Names as documents have them, "unknown" for none.
+const char* object_type_string(PdfType type);
+const char* object_subtype_string(PdfSubtype subtype);
+// Letters that stand for them in the fingerprint, "?" for none.
 char object_type_abbreviated_char(PdfType type);
 char object_subtype_abbreviated_char(PdfSubtype subtype);

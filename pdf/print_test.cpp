@@ -1,0 +1,40 @@
+#include "pdf/print.h"
+
+#include <gmock/gmock.h>
+
+#include "pdf/steps.h"
+#include "pdf/testing.h"
+
+namespace {
+
+std::string printed(const pdf_document_s& document, uint8_t options) {
+  const std::unique_ptr<std::FILE, int (*)(std::FILE*)> file(std::tmpfile(), std::fclose);
+  Dump out(file.get());
+  print(out, document, options);
+  std::string text(static_cast<size_t>(std::ftell(file.get())), '\0');
+  std::rewind(file.get());
+  EXPECT_EQ(std::fread(text.data(), 1, text.size(), file.get()), text.size());
+  return text;
+}
+
+TEST(PdfPrint, ShowsWhatIsAskedFor) {
+  pdf_document_s document =
+      documentOf(streamObject(1, "/Type/XObject/Subtype/Image/Filter[/DCT/Fl]", "secret") +
+                 "trailer<</Size 2>>xref 0 1 0000000000 65535 f ");
+  parse_document(document);
+  EXPECT_EQ(printed(document, 0xFF & ~PDF_PRINT_DOCUMENT), "");
+  const std::string brief = printed(document, PDF_PRINT_DOCUMENT);
+  EXPECT_THAT(brief, testing::AllOf(testing::HasSubstr("  - flags: filter abbreviation found"),
+                                    testing::HasSubstr("  - # of objects: 1\n"),
+                                    testing::Not(testing::HasSubstr("object 1 0"))));
+  const std::string all = printed(document, 0xFF);
+  for (const char* text :
+       {"object 1 0\n", "type: XObject\n", "subtype: Image\n", "filters: DCT, Fl\n", "secret", "/Size 2",
+        "free 1", "ObjectCountLimit: 10000\n", "sequence DCT Fl: usage 1", "endobject 1 0\n"}) {
+    EXPECT_THAT(all, testing::HasSubstr(text));
+  }
+  EXPECT_THAT(printed(document, PDF_PRINT_DOCUMENT | PDF_PRINT_OBJECTS),
+              testing::Not(testing::HasSubstr("secret")));
+}
+
+}  // namespace
