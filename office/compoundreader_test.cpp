@@ -22,21 +22,23 @@ std::string pattern(size_t size) {
 }
 
 TEST(CompoundReader, ReadsStreamsOfAllSizes) {
-  TestCompound file;
-  const uint32_t macros = file.storage(u"Macros");
-  const uint32_t vba = file.storage(u"VBA", macros);
-  const size_t sizes[] = {1, 64, 65, 4095, 4096, 5000, 70'000, 4'000'000, 3'999'999};
-  for (size_t size : sizes) file.stream(u"\x1S" + std::u16string(1, u'0' + size % 10), pattern(size), vba);
-  const auto parsed = parseCompound(file.build());
-  ASSERT_EQ(parsed.result, kOfficeAnalysed);
-  const auto& document = *parsed.document;
-  EXPECT_EQ(document.flags, CompoundFlag::missingStreamSummaryInformation);
-  EXPECT_TRUE(document.header.flags.empty());
-  EXPECT_TRUE(document.directory.flags.empty());
-  EXPECT_EQ(document.directory.orphanEntries, document.directory.unknownEntries);
-  for (size_t i = 0; i < std::size(sizes); ++i)
-    EXPECT_TRUE(document.directory.entries[3 + i].stream == pattern(sizes[i])) << sizes[i];
-  EXPECT_EQ(document.directory.entries[3].fullPath(), "Root Entry/Macros/VBA/S1");
+  for (const uint16_t sectorShift : {9, 12}) {
+    TestCompound file(sectorShift);
+    const uint32_t macros = file.storage(u"Macros");
+    const uint32_t vba = file.storage(u"VBA", macros);
+    const size_t sizes[] = {1, 64, 65, 4095, 4096, 5000, 70'000, 4'000'000, 3'999'999};
+    for (size_t size : sizes) file.stream(u"\x1S" + std::u16string(1, u'0' + size % 10), pattern(size), vba);
+    const auto parsed = parseCompound(file.build());
+    ASSERT_EQ(parsed.result, kOfficeAnalysed);
+    const auto& document = *parsed.document;
+    EXPECT_EQ(document.flags, CompoundFlag::missingStreamSummaryInformation);
+    EXPECT_TRUE(document.header.flags.empty());
+    EXPECT_TRUE(document.directory.flags.empty());
+    EXPECT_EQ(document.directory.orphanEntries, document.directory.unknownEntries);
+    for (size_t i = 0; i < std::size(sizes); ++i)
+      EXPECT_TRUE(document.directory.entries[3 + i].stream == pattern(sizes[i])) << sizes[i];
+    EXPECT_EQ(document.directory.entries[3].fullPath(), "Root Entry/Macros/VBA/S1");
+  }
 }
 
 struct Defect {

@@ -28,18 +28,20 @@ void put(std::string& bytes, size_t offset, T value) {
     bytes[offset + i] = static_cast<char>(static_cast<uint64_t>(value) >> 8 * i);
 }
 
-// Sectors have 512 bytes. The directory begins at sector 0, so entry i stands at entryAt(i).
+// The directory begins at sector 0, so in a file with sectors of 512 bytes entry i stands at entryAt(i).
 class TestCompound {
  public:
-  static constexpr uint32_t kSector = 512;
-  static constexpr size_t entryAt(uint32_t i) { return kSector + i * compound_dir_entry_s::kSize; }
+  static constexpr size_t entryAt(uint32_t i) { return 512 + i * compound_dir_entry_s::kSize; }
   // Where the FAT has the entry of a sector, one of the first 128.
   static size_t fatAt(const std::string& file, uint32_t sector) {
     const auto fat = static_cast<uint8_t>(file[76]) | static_cast<uint8_t>(file[77]) << 8;
-    return (fat + 1) * kSector + sector * sizeof(uint32_t);
+    return (fat + 1) * 512 + sector * sizeof(uint32_t);
   }
 
-  TestCompound() { add(u"Root Entry", EntryType::root, {}, 0); }
+  // Sectors have 2^9 or 2^12 bytes, according to the version.
+  explicit TestCompound(uint16_t sectorShift = 9) : shift_(sectorShift), sector_(1u << sectorShift) {
+    add(u"Root Entry", EntryType::root, {}, 0);
+  }
 
   // Each answers the entry's index, for use as a parent; 0 is the root.
   uint32_t storage(std::u16string_view name, uint32_t parent = 0) {
@@ -50,9 +52,8 @@ class TestCompound {
   }
 
   std::string build() const {
-    File file;
-    const size_t perSector = kSector / compound_dir_entry_s::kSize;
-    std::string directory((entries_.size() + perSector - 1) / perSector * kSector, '\0');
+    File file{sector_, {}, {}};
+    std::string directory = file.padded(std::string(entries_.size() * compound_dir_entry_s::kSize, '\0'));
     file.add(directory);  // its place; the contents come last
 
     std::string miniStream;
@@ -71,10 +72,17 @@ class TestCompound {
     }
     write(directory, 0, miniStream.empty() ? kEndOfChain : file.add(miniStream),
           static_cast<uint32_t>(miniStream.size()));
-    miniFat.resize((miniFat.size() + 127) / 128 * 128, kFreeSector);
+    const uint32_t idsInSector = sector_ / sizeof(uint32_t);
+    const size_t miniFatSectors = (miniFat.size() + idsInSector - 1) / idsInSector;
+    miniFat.resize(miniFatSectors * idsInSector, kFreeSector);
     const uint32_t firstMiniFat = miniFat.empty() ? kEndOfChain : file.add(toBytes(miniFat));
     file.bytes.replace(0, directory.size(), directory);
-    return header(file, firstMiniFat, static_cast<uint32_t>(miniFat.size() / 128)) + file.bytes;
+
+    std::string header = addFat(file);
+    if (shift_ == 12) put(header, 40, static_cast<uint32_t>(directory.size() / sector_));
+    put(header, 60, firstMiniFat);
+    put(header, 64, static_cast<uint32_t>(miniFatSectors));
+    return header + file.bytes;
   }
 
  private:
@@ -99,13 +107,18 @@ class TestCompound {
   }
 
   struct File {
+    uint32_t sector;
     std::string bytes;  // behind the header
     std::vector<uint32_t> fat;
 
+    std::string padded(std::string data) const {
+      data.resize((data.size() + sector - 1) / sector * sector);
+      return data;
+    }
     uint32_t add(const std::string& data) {
-      bytes += data;
-      bytes.resize((bytes.size() + kSector - 1) / kSector * kSector);
-      return link(fat, (data.size() + kSector - 1) / kSector);
+      const std::string sectors = padded(data);
+      bytes += sectors;
+      return link(fat, sectors.size() / sector);
     }
   };
 
@@ -134,8 +147,10 @@ class TestCompound {
   }
 
   // Adds the FAT, which lists its own sectors too, and the sectors that list those which the header can't.
-  static std::string header(File& file, uint32_t firstMiniFat, uint32_t miniFatSectors) {
-    constexpr uint32_t inHeader = compound_header_s::kDifatIds, inSector = kSector / sizeof(uint32_t);
+  // Gives the header.
+  std::string addFat(File& file) const {
+    constexpr uint32_t inHeader = compound_header_s::kDifatIds;
+    const uint32_t inSector = sector_ / sizeof(uint32_t);
     const auto first = static_cast<uint32_t>(file.fat.size());
     uint32_t count = 0, lists;
     do {
@@ -154,18 +169,16 @@ class TestCompound {
       file.bytes += toBytes(ids);
     }
 
-    std::string bytes(kSector, '\xFF');
-    std::fill_n(bytes.begin(), 76, '\0');
+    std::string bytes(sector_, '\0');
+    std::fill_n(bytes.begin() + compound_header_s::kDifatOffset, inHeader * sizeof(uint32_t), '\xFF');
     put(bytes, 0, compound_header_s::kMagic);
     put(bytes, 24, uint16_t{0x3E});
-    put(bytes, 26, uint16_t{3});
+    put(bytes, 26, static_cast<uint16_t>(shift_ == 12 ? 4 : 3));
     put(bytes, 28, uint16_t{0xFFFE});
-    put(bytes, 30, uint16_t{9});
+    put(bytes, 30, shift_);
     put(bytes, 32, uint16_t{6});
     put(bytes, 44, count);
     put(bytes, 56, uint32_t{4096});
-    put(bytes, 60, firstMiniFat);
-    put(bytes, 64, miniFatSectors);
     put(bytes, 68, lists ? first + count : kEndOfChain);
     put(bytes, 72, lists);
     for (uint32_t i = 0; i < std::min(count, inHeader); ++i)
@@ -173,5 +186,7 @@ class TestCompound {
     return bytes;
   }
 
+  uint16_t shift_;
+  uint32_t sector_;
   std::vector<Entry> entries_;
 };
