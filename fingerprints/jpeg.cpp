@@ -37,7 +37,7 @@ std::string decimal(uint32_t number) {
 
 // The length of a segment with the picture data behind it: at least what it declares, on to the next marker.
 int32_t lengthToMarker(TBLOCK segment) {
-  uint32_t length = big16(segment, 2);
+  const uint32_t length = big16(segment, 2);
   if (length + 2 >= segment.len) return static_cast<int32_t>(length);
   for (int64_t at = segment.find(0xFF, length + 2); at >= 0 && at + 1 < segment.len;
        at = segment.find(0xFF, static_cast<uint32_t>(at) + 1)) {
@@ -80,8 +80,9 @@ void addJfif(TBLOCK segment, STR& shape) {
   shape += "):";
 }
 
-// Who made the picture, from the first directory behind the segment's start. False when that doesn't fit.
-bool addExif(TBLOCK rest, STR& shape) {
+// Who made the picture, from the first directory behind the segment's start. False when that doesn't fit. The
+// directories and their texts are charged to the file, in which sound ones never share a byte.
+bool addExif(TBLOCK rest, Budget& file, STR& shape) {
   constexpr uint32_t smallest = 256, header = 10;
   constexpr struct {
     uint16_t tag;
@@ -104,14 +105,14 @@ bool addExif(TBLOCK rest, STR& shape) {
   uint16_t count, tag, type;
   uint32_t length, place;
   if (!directory.read(count, order) || uint32_t{count} * 12 > directory.left()) return false;
+  if (!file.take(uint32_t{count} * 12)) return false;
 
-  Budget texts(data.size());  // sound files have each only once
   while (count-- && directory.read(tag, order) && directory.read(type, order) &&
          directory.read(length, order) && directory.read(place, order)) {
     const auto text = std::ranges::find(kTexts, tag, [](const auto& known) { return known.tag; });
     if (text == std::end(kTexts)) continue;
     shape += text->name;
-    if (length && uint64_t{length} + place < data.size() && texts.take(length)) {
+    if (length && uint64_t{length} + place < data.size() && file.take(length)) {
       TBLOCK::AppendBlockToStr(toBlock(data.substr(place, length - 1)), shape);
       shape += ',';
     }
@@ -121,7 +122,7 @@ bool addExif(TBLOCK rest, STR& shape) {
 
 // Appends what the segment at the start of `rest` is. False when something in it doesn't fit. `length`
 // receives that of the segment without its marker, when it has one.
-bool addSegment(TBLOCK rest, STR& shape, int32_t& length) {
+bool addSegment(TBLOCK rest, Budget& file, STR& shape, int32_t& length) {
   const uint8_t marker = rest[1];
   if (marker == kStart || marker == kEnd) {
     shape += marker == kStart ? "SOI" : "EOI";
@@ -140,7 +141,7 @@ bool addSegment(TBLOCK rest, STR& shape, int32_t& length) {
     addJfif(rest, shape);
     return true;
   }
-  if (marker == kExif && name == "Exif\0"sv) return addExif(rest, shape);
+  if (marker == kExif && name == "Exif\0"sv) return addExif(rest, file, shape);
 
   shape += kind.name;
   if (kind.numberBits) shape += decimal(marker & kind.numberBits);
@@ -164,15 +165,17 @@ bool addSegment(TBLOCK rest, STR& shape, int32_t& length) {
 
 void describeJpeg(TBLOCK file, bool cut, STR& shape) {
   shape = "JPEG::";
-  while (file.len > 1 && file.front() == 0xFF) {
+  Budget budget(file.len);
+  TBLOCK rest = file;
+  while (rest.len > 1 && rest.front() == 0xFF) {
     int32_t length = -1;
-    if (!addSegment(file, shape, length)) {
+    if (!addSegment(rest, budget, shape, length)) {
       if (!cut) shape += "sizeerror(" + std::to_string(length) + ')';
       return;
     }
     if (length) shape += std::to_string(length);
     shape += '/';
-    file.advance(static_cast<uint32_t>(length + 2));
+    rest.advance(static_cast<uint32_t>(length + 2));
   }
-  if (!file.empty()) shape += "ERR:" + decimal(file.len);
+  if (!rest.empty()) shape += "ERR:" + decimal(rest.len);
 }

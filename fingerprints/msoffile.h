@@ -28,7 +28,8 @@ class MsofFile {
     const char* bytes_;
   };
 
-  // A strict reader refuses what runs past the end of the file, another keeps the bytes that there are.
+  // The file must outlive the object. A strict reader refuses what runs past the end of the file, another
+  // keeps the bytes that there are.
   MsofFile(std::string_view file, bool strict);
 
   // Reads header, tables and directory. Null, or the token that names what is wrong.

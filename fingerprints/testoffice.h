@@ -1,0 +1,46 @@
+// Office documents for tests.
+#pragma once
+
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "office/testcompound.h"
+#include "toolkit/testzip.h"
+
+// The summary of a document with properties of 32 bits.
+inline std::string testSummary(const std::vector<std::pair<uint32_t, uint32_t>>& properties) {
+  std::string ids, values;
+  const size_t first = 8 + 8 * properties.size();
+  for (const auto& [id, value] : properties) {
+    ids += le(id, 4) + le(first + values.size(), 4);
+    values += le(3, 4) + le(value, 4);
+  }
+  return std::string(44, '\0') + le(48, 4) + le(first + values.size(), 4) + le(properties.size(), 4) + ids +
+         values;
+}
+
+// The stream "_VBA_PROJECT" that lists modules, whose sources begin where their streams do.
+inline std::string testVbaProject(const std::vector<std::string>& modules) {
+  std::string project = le(0x61CC, 2) + std::string(32, '\0') + std::string(6, '\xFF') +
+                        std::string(100, '\0') + le(modules.size(), 2);
+  for (const std::string& name : modules) {
+    project += le(2 * name.size(), 2);
+    for (const char c : name) project += {c, '\0'};
+    project += le(2, 2) + "id" + le(0, 2) + std::string(10, '\0') + le(0, 2) + std::string(5, '\0') +
+               le(0, 4) + std::string(2, '\0');
+  }
+  return project;
+}
+
+// A source as offices pack it, here without saving anything.
+inline std::string testVbaSource(const std::string& source) {
+  std::string packed = "\1";
+  for (size_t at = 0; at < source.size(); at += 3000) {
+    std::string chunk;
+    const std::string part = source.substr(at, 3000);
+    for (size_t i = 0; i < part.size(); i += 8) chunk += '\0' + part.substr(i, 8);
+    packed += le(0xB000 | (chunk.size() - 1), 2) + chunk;
+  }
+  return packed;
+}
