@@ -42,7 +42,8 @@ constexpr PatternTable::Row rows[] = {
      R"(</([A-Za-z0-9]+:)?(s|&#115;)(c|&#99;)(r|&#114;)(i|&#105;)(p|&#112;)(t|&#116;)\s*>)"},
     {"objstm info", R"(^\s*(\d+)\s+(\d+))"},
     {"raw object type (main)",
-     R"(^\s*/(Action|Annot|Catalog|CMap|EmbeddedFile|Filespec|FontDescriptor|Metadata|Page|Pages|ObjStm|Outlines|StructElem|StructTreeRoot|XObject|XRef)(\s|[/<>\[\]\(%]|$))"},
+     R"(^\s*/(Action|Annot|Catalog|CMap|EmbeddedFile|Filespec|FontDescriptor|)"
+     R"(Metadata|Page|Pages|ObjStm|Outlines|StructElem|StructTreeRoot|XObject|XRef)(\s|[/<>\[\]\(%]|$))"},
     {"raw object type (secondary)", R"(^\s*/(Font)(\s|[/<>\[\]\(%]|$))"},
     {"raw integer", R"((\d+))"},
     {"starts with raw integer", R"(^\s*(\d+))"},
@@ -52,7 +53,8 @@ constexpr PatternTable::Row rows[] = {
     {"raw array", R"(^\s*(\[([^\]]+)\s*\]))"},
     {"raw string begin", R"(^\s*\()"},
     {"raw filter name",
-     R"(/(ASCIIHexDecode|AHx|ASCII85Decode|A85|LZWDecode|LZW|FlateDecode|Fl|RunLengthDecode|RL|CCITTFaxDecode|CCF|JBIG2Decode|DCTDecode|DCT|JPXDecode|Crypt)(\s|[/<>\[\]\(%]|$))"},
+     R"(/(ASCIIHexDecode|AHx|ASCII85Decode|A85|LZWDecode|LZW|FlateDecode|Fl|RunLengthDecode|RL|)"
+     R"(CCITTFaxDecode|CCF|JBIG2Decode|DCTDecode|DCT|JPXDecode|Crypt)(\s|[/<>\[\]\(%]|$))"},
     {"raw version", R"(((\d+)\.(\d+)))"},
     {"only printable hex encoded string", R"(<\s*([0-7]\s*[0-9a-fA-F]\s*)+[0-7]?\s*>)"},
     {"hex encoded string", R"(<\s*([0-9a-fA-F]\s*[0-9a-fA-F]\s*)+[0-9a-fA-F]?\s*>)"},
@@ -65,8 +67,8 @@ constexpr PatternTable::Row rows[] = {
     {"n token", R"(/N\s+)"},
     {"first token", R"(/First\s+)"},
     {"version token", R"(/Version\s+)"},
-    {"token requirements",
-     R"(/(Encrypt|Linearized|ID|Version|ObjStm|XRef|AA|AcroForm|XFA|JavaScript|EmbeddedFiles)(\s|[/<>\[\]\(%]|$))"},
+    {"token requirements", R"(/(Encrypt|Linearized|ID|Version|ObjStm|XRef|AA|)"
+                           R"(AcroForm|XFA|JavaScript|EmbeddedFiles)(\s|[/<>\[\]\(%]|$))"},
     {"index token", R"(/Index\s*)"},
     {"w token", R"(/W\s*)"},
     {"size token", R"(/Size\s+)"},

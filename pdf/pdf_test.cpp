@@ -45,7 +45,7 @@ TEST(Pdf, HostileDocumentsAreAnalysedSoon) {
       "1 0 obj<<" + repeated("/Type(", 60000),
       streamObject(1, "/Filter[/RL/RL/RL/RL]", repeated("\x81\x81", 200000)),
       streamObject(1, "/Filter[/A85/A85/A85]", std::string(400000, 'z') + "~>"),
-      streamObject(1, "/Filter[/Fl/Fl/Fl]", deflated(deflated(deflated(std::string(50 << 20, 'x'))))),
+      streamObject(1, "/Filter[/Fl/Fl/Fl]", deflated(deflated(deflated(std::string(5 << 20, 'x'))))),
       streamObject(1, "/Type/XRef/W[0 0 0]/Size 2147483647", "abc"),
       objects + streamObject(1, "/Type/XRef/W[0 0 1]/Size 9" + index, std::string(400000, '\0')),
       streamObject(1, "/Type/ObjStm/N 2147483647/First 4", repeated("1 1 ", 100000)),

@@ -30,48 +30,52 @@ std::optional<Header> headerAt(std::string_view text, size_t obj, size_t from) {
       at, obj + 3, {static_cast<uint32_t>(toInt32(number)), static_cast<uint32_t>(toInt32(generation))}};
 }
 
+// The first keyword that ends an object.
+struct End {
+  size_t begin;
+  bool right;  // "endobj", not "objend"
+};
+
+// Adds the object behind a header. False when nothing behind it is to be read.
+bool addObject(pdf_document_s& document, const Header& header, const std::optional<End>& end,
+               const std::optional<Header>& next) {
+  const std::string_view text = document.source;
+  size_t bodyEnd = text.size();
+  FlagSet<PdfObjectFlag> flags;
+  if (next && (!end || end->begin >= next->begin)) {
+    bodyEnd = next->begin;
+    flags.set(PdfObjectFlag::malformedObj);
+  } else if (end) {
+    bodyEnd = end->begin;
+    flags.set(PdfObjectFlag::malformedObj, !end->right);
+  } else {
+    flags.set(PdfObjectFlag::incompleteObject);
+  }
+  const std::string_view body = text.substr(header.end, bodyEnd - header.end);
+  if (body.empty()) return false;
+  document_object_add(document, parse_object(document, body, header.id, flags));
+  const uint32_t limit = document.config->objectCountLimit;
+  if (!limit || document.objects.size() < limit) return true;
+  document.flags.set(PdfFlag::objectCountLimitReached);
+  return false;
+}
+
 }  // namespace
 
 void scan_objects(pdf_document_s& document) {
   const std::string_view text = document.source;
-  const uint32_t limit = document.config->objectCountLimit;
-
-  // "obj" begins the next object or is half of the keyword that ends this one.
-  struct End {
-    size_t begin = 0, end = 0;
-    bool right = true;  // "endobj", not "objend"
-  };
   std::optional<Header> header;
-  for (size_t at = text.find("obj"); at != text.npos && !header; at = text.find("obj", at + 3)) {
-    header = headerAt(text, at, 0);
-  }
-  while (header) {
-    const size_t begin = header->end;
-    std::optional<Header> next;
-    std::optional<End> end;
-    for (size_t at = text.find("obj", begin); at != text.npos && !next; at = text.find("obj", at + 3)) {
-      if (!end && at >= begin + 3 && text.substr(at - 3, 3) == "end") end = End{at - 3, at + 3, true};
-      if (!end && text.substr(at + 3, 3) == "end") end = End{at, at + 6, false};
-      next = headerAt(text, at, begin);
-    }
-    FlagSet<PdfObjectFlag> flags;
-    size_t bodyEnd = text.size();
-    if (next && (!end || end->begin >= next->begin)) {
-      bodyEnd = next->begin;
-      flags.set(PdfObjectFlag::malformedObj);
-    } else if (!end) {
-      flags.set(PdfObjectFlag::incompleteObject);
-    } else {
-      bodyEnd = end->begin;
-      if (!end->right) flags.set(PdfObjectFlag::malformedObj);
-    }
-    if (bodyEnd == begin) return;
-    document_object_add(document,
-                        parse_object(document, text.substr(begin, bodyEnd - begin), header->id, flags));
-    if (limit && document.objects.size() >= limit) {
-      document.flags.set(PdfFlag::objectCountLimitReached);
-      return;
-    }
+  std::optional<End> end;
+  // Each "obj" begins an object or is half of the keyword that ends one.
+  for (size_t at = text.find("obj"); at != text.npos; at = text.find("obj", at + 3)) {
+    const size_t begin = header ? header->end : 0;
+    if (!end && at >= begin + 3 && text.substr(at - 3, 3) == "end") end = End{at - 3, true};
+    if (!end && text.substr(at + 3, 3) == "end") end = End{at, false};
+    const auto next = headerAt(text, at, begin);
+    if (!next) continue;
+    if (header && !addObject(document, *header, end, next)) return;
     header = next;
+    end.reset();
   }
+  if (header) addObject(document, *header, end, {});
 }

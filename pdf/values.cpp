@@ -12,11 +12,20 @@ uint32_t number(std::string_view digits) {
   return static_cast<uint32_t>(toInt32(digits));
 }
 
-// Behind the "(" of a literal string that the text begins with after white space; null when there is none.
-std::string_view stringAt(std::string_view text) {
+std::optional<uint32_t> numberAt(std::string_view text) {
   PdfCursor cursor(text);
   cursor.spaces();
-  return cursor.pass("(") ? cursor.rest() : std::string_view();
+  const std::string_view digits = cursor.digits();
+  return digits.empty() ? std::nullopt : std::optional(number(digits));
+}
+
+// The literal string that the text begins with after white space. One without an end is none.
+std::optional<std::string_view> stringAt(std::string_view text) {
+  PdfCursor cursor(text);
+  cursor.spaces();
+  if (!cursor.pass("(")) return {};
+  const size_t end = find_end_string(cursor.rest());
+  return end == text.npos ? std::nullopt : std::optional(cursor.rest().substr(0, end));
 }
 
 // The places where the value of a key may stand: behind each occurrence of it, or in the object that is
@@ -76,10 +85,7 @@ std::optional<uint32_t> document_extract_int_value(pdf_document_s* document, con
                                                    std::string_view text, PdfPattern key) {
   Places places(document, object, text, key);
   for (auto place = places.next(); !place.empty(); place = places.next()) {
-    PdfCursor cursor(place);
-    cursor.spaces();
-    const std::string_view digits = cursor.digits();
-    if (!digits.empty()) return number(digits);
+    if (const auto value = numberAt(place)) return value;
   }
   return {};
 }
@@ -98,10 +104,7 @@ std::optional<std::vector<uint32_t>> document_extract_int_values(pdf_document_s*
       i += digits.size() - 1;
     }
     if (!array.empty()) return values;
-    PdfCursor cursor(place);
-    cursor.spaces();
-    const std::string_view digits = cursor.digits();
-    if (!digits.empty()) return std::vector{number(digits)};
+    if (const auto value = numberAt(place)) return std::vector{*value};
   }
   return {};
 }
@@ -137,10 +140,7 @@ std::optional<std::string_view> document_extract_string_value(pdf_document_s* do
                                                               std::string_view text, PdfPattern key) {
   Places places(document, object, text, key);
   for (auto place = places.next(); !place.empty(); place = places.next()) {
-    const std::string_view string = stringAt(place);
-    if (!string.data()) continue;
-    const size_t end = find_end_string(string);
-    return end == string.npos ? std::nullopt : std::optional(string.substr(0, end));
+    if (afterSpace(place).starts_with('(')) return stringAt(place);
   }
   return {};
 }
@@ -188,17 +188,13 @@ std::optional<PdfStrings> document_extract_all_string_values(pdf_document_s& doc
       pdf_object_s* referred = document_get_object(document, reference->id, PdfWanted::neither);
       for (; referred; referred = referred->nextOfSameId) {
         if (!referred->plain()) continue;
-        const std::string_view string = stringAt(referred->body);
-        const size_t end = string.data() ? find_end_string(string) : string.npos;
-        if (end != string.npos) found.strings.push_back({string.substr(0, end), referred});
+        if (const auto string = stringAt(referred->body)) found.strings.push_back({*string, referred});
       }
       return found.strings.empty() ? std::nullopt : std::optional(std::move(found));
     }
-    const std::string_view string = stringAt(value);
-    const size_t end = string.data() ? find_end_string(string) : string.npos;
-    if (end != string.npos) {
-      const std::string_view found = string.substr(0, end);
-      return PdfStrings{{{found, nullptr}}, static_cast<size_t>(found.data() + end + 1 - text.data())};
+    if (const auto string = stringAt(value)) {
+      return PdfStrings{{{*string, nullptr}},
+                        static_cast<size_t>(string->data() + string->size() + 1 - text.data())};
     }
   }
   return {};
