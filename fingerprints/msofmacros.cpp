@@ -140,8 +140,7 @@ MacroResult readMacros(MsofFile& file, std::string_view project, const HSTUFF& d
         continue;
       }
       source.resize(std::min(source.find('\0'), source.size()));
-      sources.append(toBlock(source));
-      msof_analyze_vba(words, source, MacroToken::older, fingerprint);
+      msof_analyze_vba(words, sources.append(std::move(source)), MacroToken::older, fingerprint);
       result = words.known() ? MacroResult::rated : MacroResult::unknownWords;
       if (findings.overBudget) return result;
     }
