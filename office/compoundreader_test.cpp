@@ -2,6 +2,7 @@
 
 #include <functional>
 
+#include "office/directoryindex.h"
 #include "office/testcompound.h"
 
 namespace {
@@ -179,10 +180,13 @@ TEST(CompoundReader, StandsHostileFiles) {
     for (int i = 0; i < 80'000; ++i) parent = compound.storage(u"S", parent);
     const auto parsed = parseCompound(compound.build());
     EXPECT_EQ(parsed.result, kOfficeAnalysed);
-    const auto* root = parsed.document->directory.root;
-    EXPECT_EQ(root->descendants().size(), 80'000);
-    EXPECT_EQ(root->findBelow("none", EntryType::storage), nullptr);
-    EXPECT_EQ(parsed.document->directory.entries[80'000].fullPath().size(), 10 + 2 * 80'000);
+    auto& directory = parsed.document->directory;
+    EXPECT_EQ(directory.orphanEntries, directory.unknownEntries);
+    const DirectoryIndex index(directory);
+    for (const uint32_t i : {0u, 40'000u, 79'999u})
+      EXPECT_EQ(index.find(directory.entries[i], "s", EntryType::storage), &directory.entries[i + 1]);
+    EXPECT_EQ(index.find(directory.entries[80'000], "s", EntryType::storage), nullptr);
+    EXPECT_EQ(directory.entries[80'000].fullPath().size(), 2 * 100 - 1);  // not all levels
   }
   {
     TestCompound compound;  // 40,000 streams that begin in one long chain

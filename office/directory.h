@@ -58,21 +58,17 @@ struct compound_dir_entry_s {
   // Whether this is the whole name, without regard to the case of ASCII letters. Of the name only the low
   // bytes count for a text of bytes.
   bool isNamed(std::string_view text) const;
-  bool isNamed(std::u16string_view text) const;
   std::string printableName() const;  // without what isn't printable ASCII, such as a leading 0x05
-  std::string fullPath() const;       // printable names from the root down, joined by "/"
+  // Printable names from the root down, joined by "/"; of very deep entries only the last levels.
+  std::string fullPath() const;
   std::string clsidText() const;
 
   bool isStorage() const { return type == EntryType::storage; }
   bool isStream() const { return type == EntryType::stream; }
   bool hasData() const { return stream && !stream->empty(); }
 
-  // All entries below this one, in the order in which names are looked for: the children, then what is below
-  // the first of them, and so on.
-  std::vector<compound_dir_entry_s*> descendants() const;
-  // The first child of this name and type, or null; findBelow looks through the descendants.
+  // The first child of this name and type, or null.
   compound_dir_entry_s* findChild(std::string_view text, EntryType wanted) const;
-  compound_dir_entry_s* findBelow(std::string_view text, EntryType wanted) const;
 };
 
 // Entries point at each other, so a directory is never copied or moved once its tree is built.

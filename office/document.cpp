@@ -4,6 +4,7 @@
 #include <new>
 
 #include "office/compoundreader.h"
+#include "office/packagereader.h"
 #include "office/patterns.h"
 #include "toolkit/filetype.h"
 
@@ -18,6 +19,11 @@ OfficeResult parse(std::string_view data, office_document_s& document) {
     case FileType::compound:
       document.kind = office_document_s::ole2;
       return parse_compound_document(data, analysis, document.compound);
+    case FileType::zip: {
+      const OfficeResult result = parse_ooxml_document(data, analysis, document.ooxml);
+      if (result != kOfficeOtherZip) document.kind = office_document_s::ooxmlPackage;
+      return result;
+    }
     default:
       return kOfficeUnknownType;
   }

@@ -35,3 +35,11 @@ struct compound_nested_file_s {
   std::string fullPath;
   Type type = Type::unknown;
 };
+
+struct Analysis;
+struct compound_document_s;
+
+// Copies the files out of the streams that hold any.
+void readEmbeddedFiles(compound_document_s& document, Analysis& analysis);
+// Lists the storages that hold a document.
+void listNestedFiles(compound_document_s& document, uint32_t limit);

@@ -24,8 +24,8 @@ struct code_module_s {
   static constexpr uint32_t kNoOffset = 0xFFFFFFFF;
 
   Type type = Type::module;
-  std::string name;           // as the PROJECT stream has it
-  std::string alternateName;  // the bytes that the dir stream has, mostly UTF-16
+  std::string name;              // as the PROJECT stream has it
+  std::u16string alternateName;  // as the dir stream has it
   uint32_t textOffset = kNoOffset;
   std::string source;
 };
@@ -35,3 +35,10 @@ struct vba_project_s {
   std::vector<code_module_s> modules;
   FlagSet<VbaProjectFlag> flags;
 };
+
+class Budget;
+struct compound_document_s;
+
+// Reads the sources of all projects in the document. They are charged to the budget; without it the projects
+// that are left have none.
+void readVbaProjects(compound_document_s& document, Budget& budget);

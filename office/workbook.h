@@ -45,3 +45,9 @@ struct workbook_s {
   std::vector<workbook_label_s> labels;
   std::optional<workbook_sst_s> sst;
 };
+
+struct office_config_s;
+struct compound_document_s;
+
+// Reads the workbook of a spreadsheet, if the document is one.
+void readWorkbook(compound_document_s& document, const office_config_s& config);

@@ -1,0 +1,130 @@
+#include "office/packageparts.h"
+
+#include <algorithm>
+#include <new>
+
+#include "toolkit/ascii.h"
+
+namespace {
+
+using Texts = std::vector<std::string>;
+
+bool holds(std::string_view name, std::string_view text) {
+  return name.find(text) != name.npos;
+}
+bool holdsAny(std::string_view name, const Texts& texts) {
+  return std::any_of(texts.begin(), texts.end(), [=](const std::string& text) { return holds(name, text); });
+}
+bool startsWithAny(std::string_view name, std::initializer_list<std::string_view> starts) {
+  return std::any_of(starts.begin(), starts.end(),
+                     [=](std::string_view start) { return name.starts_with(start); });
+}
+template <class T>
+bool endsWithAny(std::string_view name, const T& ends) {
+  return std::any_of(std::begin(ends), std::end(ends),
+                     [=](std::string_view end) { return endsWithNoCase(name, end); });
+}
+
+class PartSelection {
+ public:
+  PartSelection(const office_config_s& config, FlagSet<PackageFlag>& flags)
+      : config_(config), flags_(flags) {}
+
+  // Whether the part is to be read. Sets a flag when only a limit speaks against it.
+  bool wants(const ZipEntry& entry, const PackagePart& part) {
+    if (!entry.size) return false;
+    if (config_.ooxmlFileSizeLimit && entry.size > config_.ooxmlFileSizeLimit) {
+      flags_.set(PackageFlag::decompressedFileSizeLimitReached);
+      return false;
+    }
+    if (config_.ooxmlZipSelectionEnabled && !isSelected(part)) return false;
+    return (!isOleObject(part) ||
+            hasRoom(oles_, config_.ooxmlEmbeddedOlesLimit, PackageFlag::oleFilesCountLimitReached)) &&
+           (!part.isEmbedding() || hasRoom(embedded_, config_.ooxmlEmbeddedFilesLimit,
+                                           PackageFlag::embeddedFilesCountLimitReached));
+  }
+  void count(const PackagePart& part) {
+    if (isOleObject(part))
+      ++oles_;
+    else if (part.isEmbedding())
+      ++embedded_;
+    else if (part.isMedia())
+      ++images_;
+  }
+
+ private:
+  bool isSelected(const PackagePart& part) {
+    if (holdsAny(part.name, config_.zipWhitelist)) return true;
+    if (!holdsAny(part.name, config_.zipBlacklistPrefixes) &&
+        !endsWithAny(part.name, config_.zipBlacklistSuffixes))
+      return true;
+    constexpr std::string_view images[] = {".png", ".jpg", ".jpeg"};
+    return config_.ooxmlExtractImages && part.isMedia() && endsWithAny(part.name, images) &&
+           hasRoom(images_, config_.ooxmlEmbeddedImagesCountLimit,
+                   PackageFlag::embeddedImagesCountLimitReached);
+  }
+  static bool isOleObject(const PackagePart& part) {
+    return part.name.ends_with(".bin") && holds(part.name, "oleObject");
+  }
+  bool hasRoom(uint32_t count, uint32_t limit, PackageFlag reached) {
+    if (count < limit) return true;
+    flags_.set(reached);
+    return false;
+  }
+
+  const office_config_s& config_;
+  FlagSet<PackageFlag>& flags_;
+  uint32_t oles_ = 0, embedded_ = 0, images_ = 0;
+};
+
+PackageFlag flagOf(ZipResult failure) {
+  switch (failure) {
+    case ZipResult::outOfMemory:
+      throw std::bad_alloc();
+    case ZipResult::empty:
+      return PackageFlag::emptyZip;
+    case ZipResult::brokenList:
+      return PackageFlag::internalZipError;
+    case ZipResult::unsupported:
+      return PackageFlag::unsupportedZip;
+    case ZipResult::overBudget:
+      return PackageFlag::decompressedFileSizeLimitReached;
+    default:
+      return PackageFlag::malformedZip;
+  }
+}
+
+}  // namespace
+
+bool PackagePart::isEmbedding() const {
+  return startsWithAny(name, {"word/embeddings", "xl/embeddings", "ppt/embeddings"});
+}
+bool PackagePart::isMedia() const {
+  return startsWithAny(name, {"word/media", "xl/media", "ppt/media"});
+}
+
+std::vector<PackagePart> readParts(const ZipArchive& archive, Analysis& analysis,
+                                   FlagSet<PackageFlag>& flags) {
+  const office_config_s& config = *analysis.config;
+  std::vector<PackagePart> parts;
+  for (const ZipEntry& entry : archive.entries()) parts.push_back({entry.name, {}});
+
+  PartSelection selection(config, flags);
+  uint32_t files = 0;
+  for (size_t i = 0; i < parts.size(); ++i) {
+    const ZipEntry& entry = archive.entries()[i];
+    if (config.ooxmlFilesCountLimit && files >= config.ooxmlFilesCountLimit) {
+      flags.set(PackageFlag::filesCountLimitReached);
+      break;
+    }
+    if (!selection.wants(entry, parts[i])) continue;
+    const ZipResult result = archive.extract(entry, analysis.budget, parts[i].data);
+    if (result == ZipResult::ok)
+      selection.count(parts[i]);
+    else
+      flags.set(flagOf(result));
+    if (result == ZipResult::overBudget) break;
+    if (entry.method != 0) ++files;
+  }
+  return parts;
+}

@@ -1,0 +1,217 @@
+#include "office/vba.h"
+
+#include <array>
+#include <map>
+
+#include "office/compound.h"
+#include "office/directoryindex.h"
+#include "toolkit/ascii.h"
+#include "toolkit/reader.h"
+#include "toolkit/vbadecompress.h"
+
+using namespace std::string_view_literals;
+
+namespace {
+
+using Type = code_module_s::Type;
+constexpr std::pair<std::string_view, Type> kModuleKeys[] = {
+    {"Module", Type::module},
+    {"Document", Type::document},
+    {"Class", Type::classModule},
+    {"BaseClass", Type::baseClass},
+};
+
+// What the project's "dir" stream tells about a module.
+struct ModuleRecord {
+  std::string_view name;
+  std::string_view wideName;  // UTF-16, of which older offices store none
+  std::string_view streamName, wideStreamName;
+  uint32_t textOffset = 0;
+};
+
+std::string lower(std::string_view text) {
+  std::string result(text);
+  for (char& c : result) c = toLower(c);
+  return result;
+}
+
+std::u16string fromUtf16(std::string_view bytes) {
+  std::u16string text;
+  for (; bytes.size() >= 2; bytes.remove_prefix(2)) text += numberAt<uint16_t>(bytes.data());
+  return text;
+}
+
+// Offices don't mind whether both streams write a module's name with the same capitals.
+class ModulesByName {
+ public:
+  explicit ModulesByName(std::vector<code_module_s>& modules) : modules_(modules) {
+    for (size_t i = 0; i < modules.size(); ++i) places_.emplace(lower(modules[i].name), i);
+  }
+  // The first of either name, or null.
+  code_module_s* find(std::string_view name, std::u16string_view wideName) const {
+    size_t first = placeOf(name);
+    std::string narrow;
+    for (char16_t c : wideName)
+      if (c < 0x100) narrow += static_cast<char>(c);
+    if (narrow.size() == wideName.size()) first = std::min(first, placeOf(narrow));
+    return first < modules_.size() ? &modules_[first] : nullptr;
+  }
+
+ private:
+  size_t placeOf(std::string_view name) const {
+    const auto found = places_.find(lower(name));
+    return found == places_.end() ? modules_.size() : found->second;
+  }
+
+  std::vector<code_module_s>& modules_;
+  std::map<std::string, size_t> places_;
+};
+
+bool readRecord(Reader& in, ModuleRecord& module) {
+  const auto counted = [&in](uint16_t id, std::string_view& bytes) {
+    return in.expect<uint16_t>(id) && in.readCounted(bytes);
+  };
+  // A mark without contents.
+  const auto mark = [&in](uint16_t id) { return in.expect<uint16_t>(id) && in.expect<uint32_t>(0); };
+  const auto optionalMark = [&](uint16_t id) { return !in.expect<uint16_t>(id) || in.expect<uint32_t>(0); };
+
+  module = {};
+  std::string_view description;
+  return counted(0x0019, module.name) &&
+         (!in.expect<uint16_t>(0x0047) || in.readCounted(module.wideName)) &&
+         counted(0x001A, module.streamName) && counted(0x0032, module.wideStreamName) &&
+         counted(0x001C, description) && counted(0x0048, description) &&  //
+         in.expect<uint16_t>(0x0031) && in.expect<uint32_t>(4) && in.read(module.textOffset) &&
+         in.expect<uint16_t>(0x001E) && in.expect<uint32_t>(4) && in.skip(4) &&  // help context
+         in.expect<uint16_t>(0x002C) && in.expect<uint32_t>(2) && in.skip(2) &&  // cookie
+         (mark(0x0021) || mark(0x0022)) &&                                       // procedural, or not
+         optionalMark(0x0025) && optionalMark(0x0028) &&                         // read-only, private
+         mark(0x002B);
+}
+
+class ProjectReader {
+ public:
+  ProjectReader(vba_project_s& project, const DirectoryIndex& directory, Budget& budget)
+      : project_(project), directory_(directory), budget_(budget) {}
+
+  // `storage` holds the project, whose PROJECT stream has this text. False when the project is damaged.
+  bool read(const compound_dir_entry_s& storage, std::string_view text) {
+    listModules(text);
+    const compound_dir_entry_s* dir = directory_.find(storage, "dir"sv, EntryType::stream);
+    vba_ = directory_.find(storage, "VBA"sv, EntryType::storage);
+    if (!dir || !dir->hasData() || !vba_) return false;
+    for (const code_module_s& module : project_.modules) {
+      if (compound_dir_entry_s* entry = findStream(module))
+        entry->flags.set(EntryFlag::vbaStream);
+      else
+        project_.flags.set(VbaProjectFlag::missingDirEntry);
+    }
+
+    std::string records;
+    if (!decompress(*dir->stream, records) || !readRecords(records)) return false;
+    for (code_module_s& module : project_.modules) readSource(module);
+    return true;
+  }
+
+ private:
+  void listModules(std::string_view text) {
+    constexpr uint32_t kModuleCost = 128;  // about what a short one takes
+    while (!text.empty()) {
+      const std::string_view line = text.substr(0, text.find_first_of("\r\n"));
+      text.remove_prefix(std::min(line.size() + 1, text.size()));
+      const size_t equals = line.find('=');
+      if (equals == line.npos) continue;
+      for (const auto& [key, type] : kModuleKeys) {
+        if (line.substr(0, equals) != key) continue;
+        std::string_view name = line.substr(equals + 1);
+        if (type == Type::document) name = name.substr(0, name.find('/'));
+        if (name.empty()) continue;
+        if (!budget_.take(kModuleCost + name.size())) {
+          project_.flags.set(VbaProjectFlag::failedToDecompress);
+          return;
+        }
+        code_module_s& module = project_.modules.emplace_back();
+        module.type = type;
+        module.name = name;
+      }
+    }
+  }
+
+  compound_dir_entry_s* findStream(const code_module_s& module) const {
+    compound_dir_entry_s* entry = directory_.find(*vba_, module.name, EntryType::stream);
+    if (entry || module.alternateName.empty()) return entry;
+    return directory_.find(*vba_, module.alternateName, EntryType::stream);
+  }
+
+  // False, with a flag, when anything is wrong or the budget is spent. What comes in costs as much as what comes
+  // out, since a stream may be made of empty chunks.
+  bool decompress(std::string_view container, std::string& out) {
+    if (container.size() > 2 && container.front() == 1 && budget_.take(container.size())) {
+      const VbaChunkFindings findings = decompressVbaChunks(container.substr(1), budget_, out);
+      if (findings.badSignature) project_.flags.set(VbaProjectFlag::invalidHeaderChunkSignature);
+      if (findings.badPlainSize) project_.flags.set(VbaProjectFlag::invalidHeaderSizePlainChunk);
+      if (findings.chunkTooLong) project_.flags.set(VbaProjectFlag::invalidHeaderSizeCompressedChunk);
+      if (findings.complete) return true;
+    }
+    out = {};
+    project_.flags.set(VbaProjectFlag::failedToDecompress);
+    return false;
+  }
+
+  // Of the "dir" stream only the list of modules counts.
+  bool readRecords(std::string_view records) {
+    constexpr size_t kListHeader = 16;
+    const size_t list = records.find("\x0F\0\2\0\0\0"sv);
+    if (list == records.npos || records.size() - list < kListHeader) return false;
+    const auto count = numberAt<uint16_t>(records.data() + list + 6);
+    const ModulesByName modules(project_.modules);
+    Reader in(records, list + kListHeader);
+    for (uint32_t i = 0; i < count; ++i) {
+      ModuleRecord record;
+      if (!readRecord(in, record)) return false;
+      code_module_s* module = modules.find(record.streamName, fromUtf16(record.wideStreamName));
+      if (!module) continue;
+      module->textOffset = record.textOffset;
+      module->alternateName = record.wideName.empty() ? std::u16string(record.name.begin(), record.name.end())
+                                                      : fromUtf16(record.wideName);
+    }
+    return true;
+  }
+
+  void readSource(code_module_s& module) {
+    const auto flag = [this](VbaProjectFlag f) { project_.flags.set(f); };
+    const compound_dir_entry_s* entry = findStream(module);
+    if (!entry) return;
+    if (module.textOffset == code_module_s::kNoOffset)
+      flag(VbaProjectFlag::invalidOffsetDefaultOffset);
+    else if (!entry->hasData())
+      flag(VbaProjectFlag::missingStream);
+    else if (entry->stream->size() < module.textOffset)
+      flag(VbaProjectFlag::invalidOffsetStreamTooShort);
+    else
+      decompress(std::string_view(*entry->stream).substr(module.textOffset), module.source);
+  }
+
+  vba_project_s& project_;
+  const DirectoryIndex& directory_;
+  Budget& budget_;
+  const compound_dir_entry_s* vba_ = nullptr;
+};
+
+}  // namespace
+
+void readVbaProjects(compound_document_s& document, Budget& budget) {
+  std::optional<DirectoryIndex> directory;
+  for (const compound_dir_entry_s& entry : document.directory.entries) {
+    if (!entry.isStream() || !entry.hasData() || !entry.parent || !entry.isNamed("PROJECT"sv)) continue;
+    if (!directory) directory.emplace(document.directory);
+    vba_project_s project;
+    project.fullPath = entry.parent->fullPath();
+    if (ProjectReader(project, *directory, budget).read(*entry.parent, *entry.stream)) {
+      document.vbaProjects.push_back(std::move(project));
+      document.flags.set(CompoundFlag::vbaCodeFound);
+    } else {
+      document.flags.set(CompoundFlag::invalidVbaProject);
+    }
+  }
+}
