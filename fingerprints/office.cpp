@@ -12,10 +12,10 @@
 namespace {
 
 // By the numbers of the directory's flags.
-constexpr const char* kDirectoryDefects[] = {
-    "NAME-SIZE",   "OBJ-TYPE",  "COLOR",          "CLSID",   "INV-STATE", "CREA-TIME", "START-SEC",
-    "STREAM-SIZE", "CHAIN-LEN", "ROOT-NOT-FIRST", "NO-ROOT", "NAME-LEN",  "MUL-ROOT",  "ROOT-NAME",
-    "ROOT-SIBL"};
+constexpr const char* kDirectoryDefects[] = {"NAME-SIZE", "OBJ-TYPE",       "COLOR",     "CLSID",
+                                             "INV-STATE", "CREA-TIME",      "START-SEC", "STREAM-SIZE",
+                                             "CHAIN-LEN", "ROOT-NOT-FIRST", "NO-ROOT",   "NAME-LEN",
+                                             "MUL-ROOT",  "ROOT-NAME",      "ROOT-SIBL"};
 
 template <class Flag>
 struct Token {
@@ -81,13 +81,14 @@ const char* tokenOf(const compound_embedded_file_s& file) {
   }
 }
 
+// Takes the texts that it lists out of the documents.
 class OfficeDescription {
  public:
   OfficeDescription(const HSTUFF& dico, const SectionName& section, STR& fingerprint, STRVECT& uris,
                     STRVECT& macros)
       : dico_(dico), section_(section), out_(fingerprint), uris_(uris), macros_(macros) {}
 
-  void describe(const compound_document_s& document) {
+  void describe(compound_document_s& document) {
     if (const uint64_t defects = document.directory.flags.bits()) {
       out_ += ":INV-DIR:";
       out_ += kDirectoryDefects[std::countr_zero(defects)];
@@ -105,32 +106,31 @@ class OfficeDescription {
     addCount(":N", document.nestedFiles.size());
     if (document.workbook) addCount(":F", document.workbook->formulas.size());
     if (document.vbaProjects.empty()) out_ += ":NOMACROFOUND";
-    for (const vba_project_s& project : document.vbaProjects)
-      for (const code_module_s& module : project.modules) describeMacro(module.source);
+    for (vba_project_s& project : document.vbaProjects)
+      for (code_module_s& module : project.modules) describeMacro(std::move(module.source));
   }
 
-  void describe(const ooxml_document_s& package) {
+  void describe(ooxml_document_s& package) {
     if (const char* defect = firstOf(kArchiveDefects, package.flags)) {
       out_ += defect;
       return;
     }
     if (const char* finding = firstOf(kPackageFindings, package.flags)) out_ += finding;
-    for (const ooxml_embedded_ole_s& ole : package.embeddedOles)
+    for (ooxml_embedded_ole_s& ole : package.embeddedOles)
       if (ole.compound) describe(*ole.compound);
     addCount(":E", package.embeddedFiles.size());
     if (!package.vulnerabilities.empty()) out_ += ":VULN";
-    for (const ooxml_uri_s& uri : package.uris) uris_.append(toBlock(uri.target));
+    for (ooxml_uri_s& uri : package.uris) uris_.append(std::move(uri.target));
   }
 
  private:
   void addCount(const char* key, size_t count) {
     if (count) out_ += key + std::to_string(count);
   }
-  void describeMacro(std::string_view source) {
+  void describeMacro(std::string source) {
     if (source.empty() || !sources_.take(source.size())) return;
-    macros_.append(toBlock(source));
     if (!words_) words_.emplace(dico_, section_);
-    msof_analyze_vba(*words_, source, MacroToken::newer, out_);
+    msof_analyze_vba(*words_, macros_.append(std::move(source)), MacroToken::newer, out_);
   }
 
   const HSTUFF& dico_;

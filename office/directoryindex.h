@@ -1,5 +1,5 @@
-// Finds the entries below a storage by name. Hostile files nest thousands of storages that are all searched, so
-// none of these searches walks through what is below.
+// Finds the entries below a storage by name. Hostile files nest thousands of storages that are all searched,
+// so none of these searches walks through what is below.
 #pragma once
 
 #include <map>

@@ -23,9 +23,9 @@ constexpr std::pair<std::string_view, Storage> kStreams[] = {
 
 // The streams by which a document is told, the first of them deciding.
 constexpr std::pair<std::string_view, Type> kDocuments[] = {
-    {"WordDocument", Type::word},  {"PowerPoint Document", Type::powerPoint},
-    {"Workbook", Type::excel},     {"\1Ole10Native", Type::ole},
-    {"Contents", Type::rawData},   {"\3LinkInfo", Type::linked},
+    {"WordDocument", Type::word}, {"PowerPoint Document", Type::powerPoint},
+    {"Workbook", Type::excel},    {"\1Ole10Native", Type::ole},
+    {"Contents", Type::rawData},  {"\3LinkInfo", Type::linked},
 };
 
 // Reads the files of one stream.

@@ -40,8 +40,8 @@ class PartSelection {
     if (config_.ooxmlZipSelectionEnabled && !isSelected(part)) return false;
     return (!isOleObject(part) ||
             hasRoom(oles_, config_.ooxmlEmbeddedOlesLimit, PackageFlag::oleFilesCountLimitReached)) &&
-           (!part.isEmbedding() || hasRoom(embedded_, config_.ooxmlEmbeddedFilesLimit,
-                                           PackageFlag::embeddedFilesCountLimitReached));
+           (!part.isEmbedding() ||
+            hasRoom(embedded_, config_.ooxmlEmbeddedFilesLimit, PackageFlag::embeddedFilesCountLimitReached));
   }
   void count(const PackagePart& part) {
     if (isOleObject(part))

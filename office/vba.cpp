@@ -77,8 +77,7 @@ bool readRecord(Reader& in, ModuleRecord& module) {
 
   module = {};
   std::string_view description;
-  return counted(0x0019, module.name) &&
-         (!in.expect<uint16_t>(0x0047) || in.readCounted(module.wideName)) &&
+  return counted(0x0019, module.name) && (!in.expect<uint16_t>(0x0047) || in.readCounted(module.wideName)) &&
          counted(0x001A, module.streamName) && counted(0x0032, module.wideStreamName) &&
          counted(0x001C, description) && counted(0x0048, description) &&  //
          in.expect<uint16_t>(0x0031) && in.expect<uint32_t>(4) && in.read(module.textOffset) &&
@@ -143,8 +142,8 @@ class ProjectReader {
     return directory_.find(*vba_, module.alternateName, EntryType::stream);
   }
 
-  // False, with a flag, when anything is wrong or the budget is spent. What comes in costs as much as what comes
-  // out, since a stream may be made of empty chunks.
+  // False, with a flag, when anything is wrong or the budget is spent. What comes in costs as much as what
+  // comes out, since a stream may be made of empty chunks.
   bool decompress(std::string_view container, std::string& out) {
     if (container.size() > 2 && container.front() == 1 && budget_.take(container.size())) {
       const VbaChunkFindings findings = decompressVbaChunks(container.substr(1), budget_, out);

@@ -4,5 +4,6 @@
 class Budget;
 struct compound_document_s;
 
-// Looks for fields that run programs (DDE), and for settings files of Windows that do, among the embedded files.
+// Looks for fields that run programs (DDE), and for settings files of Windows that do, among the embedded
+// files.
 void findVulnerabilities(compound_document_s& document, Budget& budget);

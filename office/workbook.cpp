@@ -126,13 +126,14 @@ class WorkbookReader {
     return true;
   }
 
-  // Counts are taken for bytes, so that texts in UTF-16 or with formats lead astray. Where one doesn't fit, the
-  // texts end, but not the workbook: its formulas are still to come.
+  // Counts are taken for bytes, so that texts in UTF-16 or with formats lead astray. Where one doesn't fit,
+  // the texts end, but not the workbook: its formulas are still to come.
   void readSharedStrings(Reader in) {
     workbook_sst_s& sst = workbook_.sst.emplace();
     readNumbers(in, sst.totalStrings, sst.uniqueStrings);
     for (int64_t left = static_cast<int32_t>(sst.uniqueStrings); left > 0; --left) {
-      if (!hasRoom(sst.strings.size(), config_.sstStringsCountLimit, CompoundFlag::sstStringsCountLimitReached))
+      if (!hasRoom(sst.strings.size(), config_.sstStringsCountLimit,
+                   CompoundFlag::sstStringsCountLimitReached))
         return;
       workbook_sst_string_s string;
       std::string_view bytes;
