@@ -172,7 +172,6 @@ Results decodeStream(pdf_document_s& document, PdfSubtype subtype, pdf_stream_s&
   }
   const bool decoded = result.has(DecodeResult::decoded);
   if (decoded) {
-    if (data.size() < data.capacity() / 2) data.shrink_to_fit();  // small streams are many
     stream.decoded = std::move(data);
     stream.flags.set(PdfStreamFlag::decoded);
   }

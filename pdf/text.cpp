@@ -53,6 +53,21 @@ size_t findEither(std::string_view text, char a, char b, size_t i) {
   return i;
 }
 
+// The first "#" from `i` on that isn't in a string or a comment, where it would be no escape but, say, part
+// of a link. `strings` becomes false at a string without end: what follows can't be told apart any more.
+size_t findInNames(std::string_view text, size_t i, bool& strings) {
+  for (; i < text.size() && text[i] != '#'; ++i) {
+    if (text[i] == '%') {
+      i = findEither(text, '\r', '\n', i);
+    } else if (text[i] == '(' && strings) {
+      const size_t length = find_end_string(text.substr(i + 1));
+      strings = length != text.npos;
+      if (strings) i += length + 1;
+    }
+  }
+  return i;
+}
+
 }  // namespace
 
 Unescaped decode_hex_to_str(std::string_view text, bool dictionary) {
@@ -65,8 +80,10 @@ Unescaped decode_hex_to_str(std::string_view text, bool dictionary) {
     return {start + 2, static_cast<char>(byte)};
   };
   if (dictionary) {
+    if (text.find('#') == text.npos) return {};
+    bool strings = true;
     return unescape(
-        text, [&](size_t i) { return text.find('#', i); }, escapeAt, isPlainInName);
+        text, [&](size_t i) { return findInNames(text, i, strings); }, escapeAt, isPlainInName);
   }
   return unescape(
       text, [&](size_t i) { return findEither(text, '#', '\\', i); }, escapeAt, isText);

@@ -15,7 +15,7 @@ struct Unescaped {
   uint32_t escapes = 0;
 };
 
-// "#41" in dictionaries; elsewhere "\x41" too, but no "&#41".
+// "#41" in the names of dictionaries; elsewhere "\x41" too, but no "&#41".
 Unescaped decode_hex_to_str(std::string_view text, bool dictionary);
 // "\101".
 Unescaped decode_octal_to_str(std::string_view text);

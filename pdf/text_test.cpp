@@ -16,6 +16,8 @@ TEST(PdfText, EscapesAreUndoneWhereTheyHideWords) {
       {"/A#2F#20#00#4", "", 0},  // would give a delimiter, white space, no character
       {"/#2F#41", "/#2FA", 1},
       {"\\x41", "", 0},
+      {"/URI(http://x/(a)#42)/#41%(#41\n/#42", "/URI(http://x/(a)#42)/A%(#41\n/B", 2},
+      {"/A(#41", "/A(A", 1},  // no string
   };
   for (const Case& c : dictionary) {
     const Unescaped result = decode_hex_to_str(c.text, true);
