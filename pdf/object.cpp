@@ -139,6 +139,11 @@ PdfDictionary extract_dictionary(std::string_view text, uint32_t limit) {
     } else if (c == '<' && text[i + 1] == '<') {
       ++depth;
       ++i;
+    } else if (c == '<') {
+      // A hexadecimal string may end right before the dictionary does.
+      size_t end = i + 1;
+      while (end < text.size() && (hexValue(text[end]) >= 0 || isSpace(text[end]))) ++end;
+      if (end < text.size() && text[end] == '>') i = end;
     } else if (c == '>' && text[i + 1] == '>') {
       if (!--depth) {
         dictionary = {text.substr(0, i), i + 2, true};

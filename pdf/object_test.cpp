@@ -17,6 +17,7 @@ TEST(PdfObject, DictionariesEndAtTheirOwnBrackets) {
   const Case cases[] = {
       {"/A<</B<</C 1>>>>/D(>>)>>x", "/A<</B<</C 1>>>>/D(>>)", 24, true},
       {"/A(\\)>>", "/A(\\)>>", 7, false},
+      {"/A<41>>>", "/A<41>", 8, true},
       {"/A<<>>", "/A<<>>", 6, false},
       {" 1>>", "", 4, true},
       {"", "", 0, false},

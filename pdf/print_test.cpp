@@ -24,7 +24,7 @@ TEST(PdfPrint, ShowsWhatIsAskedFor) {
   parse_document(document);
   EXPECT_EQ(printed(document, 0xFF & ~PDF_PRINT_DOCUMENT), "");
   const std::string brief = printed(document, PDF_PRINT_DOCUMENT);
-  EXPECT_THAT(brief, testing::AllOf(testing::HasSubstr("  - flags: filter abbreviation found"),
+  EXPECT_THAT(brief, testing::AllOf(testing::HasSubstr(", filter abbreviation found"),
                                     testing::HasSubstr("  - # of objects: 1\n"),
                                     testing::Not(testing::HasSubstr("object 1 0"))));
   const std::string all = printed(document, 0xFF);

@@ -1,0 +1,93 @@
+#include <gmock/gmock.h>
+
+#include "pdf/findings.h"
+#include "pdf/patterns.h"
+#include "pdf/testing.h"
+
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+TEST(PdfAddresses, EmailsAreThoseOfThePattern) {
+  const std::string_view pieces[] = {"a", "B", "7", ".",  "-",    "+",    "_",
+                                     "@", "@", " ", ".c", ".com", "\xE9", "%"};
+  const std::string run(62, 'a');
+  const std::string_view longPieces[] = {"a", "ab", "b.", ".", "@", "7", run, run, run};
+  std::mt19937 random(1);
+  for (int i = 0; i < 20000; ++i) {
+    const std::string text =
+        i % 4 ? shuffled(pieces, 2 + i % 23, random) : shuffled(longPieces, 2 + i % 10, random);
+    const auto match = pdf_regexp_get(PdfPattern::email).find(text);
+    EXPECT_EQ(find_email(text), match ? match->whole : std::string_view()) << text;
+  }
+}
+
+TEST(PdfAddresses, LinksAreReadAsAReaderSeesThem) {
+  using Flag = PdfFlag;
+  const struct {
+    std::string text;
+    std::vector<std::string> uris;
+    FlagSet<Flag> flags;  // of those about links
+  } cases[] = {
+      {object(1, "<</S/URI/URI(http://a.b/?q=(1))>>"), {"http://a.b/?q=(1)"}, Flag::uriFound},
+      {object(1, "<</URI(http://a)/B<</URI (http://b)>>>>"), {"http://a", "http://b"}, Flag::uriFound},
+      {object(1, "<</URI 2 0 R>>") + object(2, "(ftp://a)") + object(2, "(ftp://b)"),
+       {"ftp://a", "ftp://b"},
+       Flag::uriFound},
+      {object(1, "<</URI 2 0 R>>") + object(2, "(http://a)"), {"http://a"}, Flag::uriFound},  // once
+      {object(1, " (https://a)") + object(2, "(ftp://b)") + object(3, "(http://"),
+       {"https://a"},
+       Flag::uriFound},
+      {object(1, "<</URI<687474703A2F2F61>>>"), {"http://a"}, Flag::uriFound},
+      {object(1, "<</URI(http\\72\\057\\057a)>>"),
+       {"http://a"},
+       FlagSet(Flag::uriFound) | Flag::octalEncodedString},
+      {object(1, "<</URI(ht\\\r\ntp:\\\n//a\\b)>>"),
+       {"http://a\\b"},
+       FlagSet(Flag::uriFound) | Flag::splitUriFound},
+      {object(1, "<</URI(textedit:///etc)>>"), {}, Flag::texteditUriFound},
+      {object(1, "<</URI(mailto:a.b@c.org?x)>>"),
+       {"mailto:a.b@c.org?x"},
+       FlagSet(Flag::uriFound) | Flag::emailFoundInUri},
+      {object(1, "<</URI(mailto:a@b)>>"), {"mailto:a@b"}, FlagSet(Flag::uriFound) | Flag::malformedEmail},
+      {object(1, "<</URI(http://a)/Encrypt 3 0 R>>") + object(2, "(http://b)"), {}, {}},
+  };
+  for (const auto& c : cases) {
+    const auto document = analysed(c.text);
+    EXPECT_EQ(document->uris, c.uris) << c.text;
+    for (const Flag flag : {Flag::uriFound, Flag::octalEncodedString, Flag::splitUriFound,
+                            Flag::texteditUriFound, Flag::emailFoundInUri, Flag::malformedEmail}) {
+      EXPECT_EQ(document->flags.has(flag), c.flags.has(flag)) << c.text << static_cast<int>(flag);
+    }
+  }
+  const auto document = analysed(object(1, "<</URI(\\150\\164tp://a)>>"));
+  EXPECT_EQ(document->octalUriEscapes, 2u);
+  EXPECT_EQ(document->octalPercent, 25u);
+  EXPECT_THAT(analysed(object(1, "<</URI(mailto:a.b@c.org?x)>>"))->emailsInUris, ElementsAre("a.b@c.org"));
+}
+
+TEST(PdfAddresses, StopAtTheirLimits) {
+  const std::string link = object(1, "<</URI(http://a)>>");
+  const auto many = analysed(repeated(link, 101));
+  EXPECT_EQ(many->uris.size(), 100u);
+  EXPECT_TRUE(many->flags.has(PdfFlag::uriCountLimitReached));
+  EXPECT_FALSE(analysed(repeated(link, 100))->flags.has(PdfFlag::uriCountLimitReached));
+
+  // Those of one stream are all kept.
+  const std::string text = repeated("ab@c.org ", 40);
+  const auto document = analysed(streamObject(1, "/A 1", text) + streamObject(2, "/A 1", "cd@e.org"));
+  EXPECT_EQ(document->emailsInStreams.size(), 40u);
+  EXPECT_TRUE(document->flags.has(PdfFlag::emailStreamCountLimitReached));
+  EXPECT_EQ(analysed(streamObject(1, "/A 1", repeated(text, 300)))->emailsInStreams.size(), 10000u);
+}
+
+TEST(PdfAddresses, EmailsInStreamsAreFoundAroundTheirSigns) {
+  const std::string far(300, ' ');
+  EXPECT_THAT(
+      analysed(streamObject(1, "/A 1", "@" + far + "a@b.org" + far + "x@ @ c.d@e.com."))->emailsInStreams,
+      ElementsAre("a@b.org", "c.d@e.com"));
+  EXPECT_THAT(analysed(streamObject(1, "/Subtype/Image", "a@b.org"))->emailsInStreams, IsEmpty());
+}
+
+}  // namespace

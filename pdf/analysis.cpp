@@ -1,0 +1,115 @@
+// The pass over all objects.
+#include <algorithm>
+#include <set>
+
+#include "pdf/cursor.h"
+#include "pdf/findings.h"
+#include "pdf/javascript.h"
+#include "pdf/steps.h"
+#include "pdf/text.h"
+#include "pdf/values.h"
+#include "toolkit/escapes.h"
+
+namespace {
+
+void readPages(pdf_document_s& document, const pdf_object_s& object) {
+  if (document.pages || object.type != PdfType::pages) return;
+  document.pages =
+      document_extract_int_value(&document, &object, object.dictionary, PdfPattern::countToken).value_or(0);
+}
+
+void object_add_suspicious_option(pdf_object_s& object, const std::string& name) {
+  object.suspiciousOptions.push_back(name);
+  const bool script = equalsNoCase(name, "js") || equalsNoCase(name, "javascript");
+  object.flags.set(script ? PdfObjectFlag::keywordJavascript : PdfObjectFlag::suspiciousOptionFound);
+}
+
+// Counts the keys that the settings name. Those in literal strings don't count.
+void countKeys(pdf_document_s& document, pdf_object_s& object) {
+  auto& keys = document.countedKeys;
+  std::set<size_t> suspicious;
+  std::string_view text = object.dictionary;
+  while (true) {
+    const size_t at = text.find_first_of("/(");
+    if (at == text.npos) break;
+    text.remove_prefix(at);
+    if (text[0] == '(') {
+      const size_t length = findUnescaped(text, ')');
+      if (length == text.npos) break;
+      text.remove_prefix(length + 1);
+      continue;
+    }
+    const std::string_view name = PdfCursor(text).name();
+    text.remove_prefix(name.size() + 1);
+    for (size_t i = 0; i < keys.size(); ++i) {
+      if (keys[i].name != name) continue;
+      ++keys[i].count;
+      if (keys[i].suspicious) suspicious.insert(i);
+    }
+  }
+  for (const size_t i : suspicious) object_add_suspicious_option(object, keys[i].name);
+  if (object.flags.has(PdfObjectFlag::suspiciousOptionFound))
+    document.flags.set(PdfFlag::suspiciousOptionFound);
+  if (object.flags.has(PdfObjectFlag::keywordJavascript)) document.flags.set(PdfFlag::containsJavascript);
+}
+
+void checkStreamSize(pdf_document_s& document, pdf_object_s& object) {
+  if (!object.stream || object.dictionary.empty()) return;
+  const int64_t length =
+      document_extract_int_value(&document, &object, object.dictionary, PdfPattern::lengthToken).value_or(0);
+  if (!length || std::abs(length - int64_t{object.stream->rawSize}) < 3) return;
+  object.flags.set(PdfObjectFlag::streamSizeMismatch);
+  document.flags.set(PdfFlag::streamSizeMismatch);
+}
+
+// Whether the tables without defects know all objects.
+void checkReferences(pdf_document_s& document) {
+  std::vector<pdf_object_id_s> known;
+  bool sound = false;  // there is such a table
+  for (const pdf_xref_s& xref : document.xrefs) {
+    if (!xref.flags.empty()) continue;
+    sound = true;
+    for (const pdf_xref_object_s& entry : xref.entries) {
+      if (entry.type != pdf_xref_object_s::free) known.push_back(entry.id);
+    }
+  }
+  std::sort(known.begin(), known.end());
+  const auto isKnown = [&](const pdf_object_s& object) {
+    return std::binary_search(known.begin(), known.end(), object.id);
+  };
+  if (sound && !std::all_of(document.objects.begin(), document.objects.end(), isKnown))
+    document.flags.set(PdfFlag::objectNotReferencedInXref);
+}
+
+uint32_t percent(uint32_t count, uint32_t total) {
+  return total ? static_cast<uint32_t>(uint64_t{count} * 100 / total) : 0;
+}
+
+}  // namespace
+
+void process_all_objects(pdf_document_s& document) {
+  const pdf_config_s& config = *document.config;
+  const bool readable = !document.flags.has(PdfFlag::encryptedFile);
+  ScriptExtractor scripts(document);
+  for (pdf_object_s& object : document.objects) {
+    if (!object.dictionary.empty()) {
+      if (readable && config.convertHexString) process_hex_encoded_string(document, object, true);
+      if (readable && config.detectDictUri) extract_dictionary_uris(document, object);
+      if (config.extractNumberPages) readPages(document, object);
+      if (config.countDictionary) countKeys(document, object);
+    }
+    if (config.detectStreamEmail) extract_stream_emails(document, object);
+    if (readable && config.extractFiles != ExtractFiles::none) extract_embedded_file(document, object);
+    if (config.detectStreamSizeMismatch) checkStreamSize(document, object);
+    if (readable && config.extractJavaScript) scripts.extract(object);
+    if (readable && config.extractLocalCommand) extract_local_command(document, object);
+    if (config.extractImageInfo) check_image(object);
+    if (readable && config.detectRawObjectUri) extract_raw_object_uri(document, object);
+  }
+  if (config.findVersionMismatch) find_version_mismatch(document);
+  if (config.parseXref) checkReferences(document);
+  if (config.detectVulnerabilities) pdf_find_vulnerabilities(document);
+  if (readable && config.parseTrailer && config.extractMetadata) extract_metadata(document);
+  document.octalPercent = percent(document.octalUriEscapes, document.totalOctalUriLength);
+  document.hexJavascriptPercent = percent(document.hexJavascriptEscapes, document.totalJavascriptLength);
+}

@@ -1,0 +1,214 @@
+#include "pdf/javascript.h"
+
+#include <algorithm>
+
+#include "pdf/cursor.h"
+#include "pdf/scripttags.h"
+#include "pdf/text.h"
+#include "pdf/values.h"
+
+namespace {
+
+constexpr size_t npos = std::string_view::npos;
+constexpr std::string_view begin = "// Beginning of references added by the Quenvel PDF Parser\n";
+constexpr std::string_view end = "// End of references added by the Quenvel PDF Parser\n";
+
+constexpr bool isWord(char c) {
+  return isDigit(c) || c == '_' || (toLower(c) >= 'a' && toLower(c) <= 'z');
+}
+
+// The name that ends at a place.
+std::string_view nameBefore(std::string_view text, size_t at) {
+  size_t start = at;
+  while (start && isWord(text[start - 1])) --start;
+  return text.substr(start, at - start);
+}
+
+// Where an element of an array is asked for its subject, as in "notes[i].subject": the place of the bracket.
+size_t findSubjectOfElement(std::string_view code) {
+  constexpr std::string_view subject = "].subject";
+  for (size_t at = code.find(subject); at != npos; at = code.find(subject, at + 1)) {
+    const std::string_view index = nameBefore(code, at);
+    const size_t bracket = at - index.size();
+    if (!index.empty() && index.size() <= PdfCursor::most && bracket && code[bracket - 1] == '[')
+      return bracket - 1;
+  }
+  return npos;
+}
+
+// What stands between the tags of that name, on one line. Null when there is nothing of the kind.
+std::string_view betweenTags(std::string_view data, const std::string& name) {
+  const std::string open = "<" + name + ">", close = "</" + name + ">";
+  for (size_t at = data.find(open); at != npos; at = data.find(open, at)) {
+    at += open.size();
+    const size_t lineEnd = std::min(data.find_first_of("\r\n", at), data.size());
+    const std::string_view line = data.substr(at, lineEnd - at);
+    const size_t length = line.rfind(close);
+    if (length != npos) return line.substr(0, length);
+    at = lineEnd;
+  }
+  return {};
+}
+
+}  // namespace
+
+void ScriptExtractor::extract(pdf_object_s& object) {
+  Code found = fromReference(object);
+  if (!found) found = fromString(object);
+  if (!found) found = fromStream(object);
+  if (!found) return;
+
+  std::string& code = found->code;
+  addSubject(code);
+  addRawValue(code);
+  addAnnotations(code);
+  document_.totalJavascriptLength += static_cast<uint32_t>(code.size());
+  if (document_.config->convertHexStream) {
+    Unescaped unescaped = decode_hex_to_str(code, false);
+    if (unescaped.escapes) {
+      object.flags.set(PdfObjectFlag::hexEncodedJs);
+      document_.hexJavascriptEscapes += unescaped.escapes;
+      code = std::move(unescaped.text);
+    }
+  }
+  document_javascript_code_add(document_, std::move(*found));
+}
+
+ScriptExtractor::Code ScriptExtractor::fromReference(const pdf_object_s& object) {
+  const auto id = document_extract_object_reference(object.dictionary, PdfPattern::jsToken);
+  if (!id) return {};
+  document_.flags.set(PdfFlag::javascriptDictionaryReference);
+  pdf_object_s* holder = document_get_object_and_stream(document_, *id);
+  if (!holder) return {};
+  holder->flags.set(PdfObjectFlag::javascriptReference);
+  return pdf_javascript_code_s{holder, copy(holder->data()), "JavaScript reference",
+                               pdf_javascript_code_s::referencedStream};
+}
+
+ScriptExtractor::Code ScriptExtractor::fromString(pdf_object_s& object) {
+  const auto text =
+      document_extract_string_value(&document_, &object, object.dictionary, PdfPattern::jsToken);
+  if (!text || isBlank(*text)) return {};
+  object.flags.set(PdfObjectFlag::javascriptDictionary);
+  document_.flags.set(PdfFlag::javascriptDictionaryDirect);
+  return pdf_javascript_code_s{&object, copy(*text), "JavaScript dictionary",
+                               pdf_javascript_code_s::dictionaryString};
+}
+
+ScriptExtractor::Code ScriptExtractor::fromStream(pdf_object_s& object) {
+  if (!object.stream) return {};
+  std::string_view data = object.data();
+  if (!data.data() && object.stream->flags.has(PdfStreamFlag::malformedStream)) data = object.stream->raw;
+
+  Code found;
+  while (const ScriptTag tag = find_script_begin(data)) {
+    data.remove_prefix(tag.end);
+    const ScriptTag close = find_script_end(data);
+    const std::string_view block = data.substr(0, close.begin);
+    if (!found) found = {&object, {}, "JavaScript stream", pdf_javascript_code_s::scriptBlock};
+    if (close) {
+      object.flags.set(PdfObjectFlag::javascriptStream);
+      document_.flags.set(PdfFlag::javascriptStream);
+      found->origin = pdf_javascript_code_s::scriptBlock;
+    } else {
+      object.flags.set(PdfObjectFlag::javascriptStreamMalformed);
+      document_.flags.set(PdfFlag::javascriptStreamMalformed);
+      found->origin = pdf_javascript_code_s::scriptBlockWithoutEnd;
+    }
+    if (block.empty()) return {};
+    found->code += copy(block);
+    data.remove_prefix(block.size());
+  }
+  return found;
+}
+
+std::string ScriptExtractor::copy(std::string_view text) {
+  return document_.budget.take(text.size()) ? std::string(text) : std::string();
+}
+
+void ScriptExtractor::assign(std::string& code, std::string_view variable, std::string_view value) {
+  if (!value.data() || !document_.budget.take(value.size())) return;
+  std::string text(begin);
+  ((text += variable) += " = '") += value;
+  (text += "';\n") += end;
+  code.insert(0, text);
+}
+
+void ScriptExtractor::addSubject(std::string& code) {
+  if (!pdf_regexp_get(PdfPattern::javascriptVariableSubject).find(code)) return;
+  if (!subject_) {
+    subject_.emplace();
+    for (pdf_object_s& object : document_.objects) {
+      const auto id = document_extract_object_reference(object.dictionary, PdfPattern::subjectToken);
+      if (!id) continue;
+      document_.flags.set(PdfFlag::javascriptVariableSubject);
+      object.flags.set(PdfObjectFlag::javascriptUseOfPdfSubject);
+      const pdf_object_s* holder = document_get_object_and_stream(document_, *id);
+      if (holder) subject_ = holder->data();
+      break;
+    }
+  }
+  assign(code, "this.subject", *subject_);
+}
+
+void ScriptExtractor::addRawValue(std::string& code) {
+  const auto use = pdf_regexp_get(PdfPattern::javascriptVariableRawvalue).find(code);
+  if (!use) return;
+  const std::string name(nameBefore(code, use->end - use->whole.size()));
+  if (!name.empty() && name.size() <= PdfCursor::most) assign(code, name, rawValue(name));
+}
+
+std::string_view ScriptExtractor::rawValue(const std::string& name) {
+  const auto [found, isNew] = rawValues_.try_emplace(name);
+  if (!isNew) return found->second;
+  for (pdf_object_s& object : document_.objects) {
+    if (!searches_.take(object.data().size())) break;
+    const std::string_view value = betweenTags(object.data(), name);
+    if (!value.data()) continue;
+    document_.flags.set(PdfFlag::javascriptVariableRawValue);
+    object.flags.set(PdfObjectFlag::javascriptUseOfPdfRawvalue);
+    found->second = value;
+    break;
+  }
+  return found->second;
+}
+
+void ScriptExtractor::addAnnotations(std::string& code) {
+  constexpr size_t most = 10;
+  const size_t bracket = findSubjectOfElement(code);
+  if (bracket == npos) return;
+  const std::string name(nameBefore(code, bracket));
+  if (name.empty()) return;
+  const auto& subjects = annotations();
+  if (subjects.empty()) return;
+
+  std::string text = "\n" + std::string(begin);
+  for (size_t i = 0; i < std::min(most, subjects.size()); ++i) {
+    if (!document_.budget.take(subjects[i].size() + name.size())) return;
+    text += name + "[" + std::to_string(i) + "].subject = '";
+    (text += subjects[i]) += "';\n";
+  }
+  text += end;
+  const size_t statement = code.rfind(';', bracket - name.size());
+  code.insert(statement == npos ? 0 : statement + 1, text);
+}
+
+const std::vector<std::string_view>& ScriptExtractor::annotations() {
+  if (annotations_) return *annotations_;
+  annotations_.emplace();
+  const auto page =
+      std::find_if(document_.objects.begin(), document_.objects.end(),
+                   [](const pdf_object_s& object) { return object.dictionary.find("/Annots") != npos; });
+  if (page == document_.objects.end()) return *annotations_;
+  document_.flags.set(PdfFlag::javascriptVariableGetAnnots);
+  const auto array = document_extract_array_value(page->dictionary, PdfPattern::annotsToken);
+  if (!array) return *annotations_;
+  for (const pdf_object_s* note : document_get_referenced_objects(document_, *array)) {
+    const auto id = document_extract_object_reference(note->dictionary, PdfPattern::subjToken);
+    pdf_object_s* holder = id ? document_get_object_and_stream(document_, *id) : nullptr;
+    if (!holder) continue;
+    holder->flags.set(PdfObjectFlag::javascriptUseOfPdfGetannots);
+    annotations_->push_back(holder->data());
+  }
+  return *annotations_;
+}

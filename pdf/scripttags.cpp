@@ -1,0 +1,86 @@
+#include "pdf/scripttags.h"
+
+#include "pdf/cursor.h"
+
+namespace {
+
+constexpr size_t npos = std::string_view::npos;
+constexpr ScriptTag none{npos, npos};
+
+// Passes a letter, plain or as an entity.
+bool passLetter(std::string_view& text, char letter) {
+  if (text.starts_with(letter)) {
+    text.remove_prefix(1);
+    return true;
+  }
+  if (!text.starts_with("&#")) return false;
+  const std::string_view digits = PdfCursor(text.substr(2)).digits();
+  const auto code = static_cast<unsigned char>(letter);
+  const char expected[] = {static_cast<char>('0' + code / 100), static_cast<char>('0' + code / 10 % 10),
+                           static_cast<char>('0' + code % 10)};
+  const std::string_view number = std::string_view(expected, 3).substr(code < 100);
+  if (digits != number || !text.substr(2 + digits.size()).starts_with(';')) return false;
+  text.remove_prefix(3 + digits.size());
+  return true;
+}
+
+bool passWord(std::string_view& text, std::string_view word) {
+  for (const char letter : word) {
+    if (!passLetter(text, letter)) return false;
+  }
+  return true;
+}
+
+// Passes "script", with or without a prefix as in "xfa:script".
+bool passScript(std::string_view& text) {
+  std::string_view behind = text;
+  while (!behind.empty() && (isDigit(behind[0]) || (toLower(behind[0]) >= 'a' && toLower(behind[0]) <= 'z')))
+    behind.remove_prefix(1);
+  if (behind.size() < text.size() && behind.starts_with(':')) {
+    behind.remove_prefix(1);
+    if (passWord(behind, "script")) {
+      text = behind;
+      return true;
+    }
+  }
+  return passWord(text, "script");
+}
+
+// Whether attributes name the language, with something before it and behind it.
+bool speaksJavascript(std::string_view attributes) {
+  for (size_t i = 1; i < attributes.size(); ++i) {
+    std::string_view text = attributes.substr(i);
+    const auto pass = [&](char small, char capital) {
+      return passLetter(text, small) || passLetter(text, capital);
+    };
+    if (pass('j', 'J') && passWord(text, "ava") && pass('s', 'S') && passWord(text, "cript") && !text.empty())
+      return true;
+  }
+  return false;
+}
+
+}  // namespace
+
+ScriptTag find_script_begin(std::string_view text) {
+  for (size_t at = text.find('<'); at != npos; at = text.find('<', at + 1)) {
+    std::string_view rest = text.substr(at + 1);
+    if (!passScript(rest)) continue;
+    const size_t length = rest.find('>');
+    if (length == npos) break;
+    const size_t end = text.size() - rest.size() + length;
+    if (length <= 2 * PdfCursor::most && speaksJavascript(rest.substr(0, length))) return {at, end + 1};
+    at = end;  // a tag within it has but a part of its attributes
+  }
+  return none;
+}
+
+ScriptTag find_script_end(std::string_view text) {
+  for (size_t at = text.find("</"); at != npos; at = text.find("</", at + 1)) {
+    std::string_view rest = text.substr(at + 2);
+    if (!passScript(rest)) continue;
+    PdfCursor cursor(rest);
+    cursor.spaces();
+    if (cursor.pass(">")) return {at, text.size() - rest.size() + cursor.offset()};
+  }
+  return none;
+}
