@@ -5,16 +5,17 @@
 #include <cstdint>
 
 #include "core/tblock.h"
+#include "ostrel_export.h"
 
 class BLOCK {
  public:
   static constexpr uint32_t _DEFALLOCSIZE = 1024;
 
-  explicit BLOCK(uint32_t initial = 0, uint32_t growBy = _DEFALLOCSIZE);
+  OSTREL_EXPORT explicit BLOCK(uint32_t initial = 0, uint32_t growBy = _DEFALLOCSIZE);
   explicit BLOCK(const char* path);  // the file's bytes; empty when it can't be read
   BLOCK(BLOCK&& other) noexcept;
   BLOCK& operator=(BLOCK&& other) noexcept;
-  ~BLOCK();
+  OSTREL_EXPORT ~BLOCK();
 
   uint8_t* data() { return data_; }
   const uint8_t* data() const { return data_; }

@@ -28,7 +28,7 @@ struct TCharset {
   uint32_t zones[10] = {};
 
   void clear() { *this = TCharset{}; }
-  void setName(TBLOCK charsetName);  // an empty name changes nothing
+  OSTREL_EXPORT void setName(TBLOCK charsetName);  // an empty name changes nothing
 
   // Converts src in place; out views the result over the source bytes, which are never fewer. False, out =
   // src, when nothing is converted (an unknown charset).

@@ -65,6 +65,7 @@ TEST(Charset, ConvertsToInternalForm) {
       {"utf-8", "\x93quoted\x94 \xE9", "\"quoted\" \xE9"},  // the cut sequence makes it UTF-8
       {"utf-7", "+-+AGEAYgBj-, +AOk\r\n+", "+abc, \xE9\r\n+"},
       {"utf-7", "+BBY-", "\x8F"},
+      {"utf-7", "Caf+AOk au lait, +AOk_", "Caf\xE9 au lait, \xE9_"},
       {"windows-1252", "\x80\x81\x8D\x93", "\x80\x81\x8D\x93"},
       {"windows-1251", "\xC0\xC6", "A\x81"},
       {"windows-1253", "\xAA", "\x7F"},
@@ -79,10 +80,14 @@ TEST(Charset, ConvertsToInternalForm) {
       {"big5", "\xA4\xA4\xA4", "\x90\xA4"},
       {"euc-jp", "\x8E\xB1\xB0\xA1", "\x90\x90"},
       {"euc-kr", "\xB0\xA1\xFF\xFF", "\x90\x8F"},
+      {"euc-kr", "A\xA0<b>", "A\x8F<b>"},
       {"iso-2022-jp", "a\x1B$b0!\x1B(Bb\x1B(J~\x1B",
        "a\x90"
        "b\xAF\x8F"},
       {"iso-2022-jp", "\x1B$B0!0", "\x90\x8F"},
+      {"iso-2022-jp", "\x1B$B!\x1B(Babcd",
+       "\x8F"
+       "abcd"},
       {"martian", "\xC3\xA9", "\xC3\xA9"},
   };
   for (const auto& c : cases)

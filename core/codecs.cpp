@@ -25,8 +25,8 @@ constexpr Base64Values kAnyAlphabet(TBLOCK::Base64DecodeTable);
 constexpr Base64Values kStandardAlphabet(chartab::folds(TBLOCK::Base64DecodeTable, {{{'-', '_'}, 0xFF}}));
 
 // Decodes src, skipping bytes outside the alphabet, and returns the number of bytes written, at most `room`.
-// May work in place. Of an incomplete last group only whole bytes are written, or with partialByte also the
-// bits that remain.
+// May work in place. Padding ends a group, as texts may consist of several padded pieces. Of an incomplete
+// group only whole bytes are written, or with partialByte also the bits that remain of the last one.
 uint32_t decodeBase64(TBLOCK src, uint8_t* const out, uint32_t room,
                       const Base64Values& values = kAnyAlphabet, bool partialByte = false) {
   const auto& at = values.at;
@@ -41,18 +41,22 @@ uint32_t decodeBase64(TBLOCK src, uint8_t* const out, uint32_t room,
       const uint32_t bigEndian = __builtin_bswap32(bits);
       std::memcpy(out + n, &bigEndian, sizeof bigEndian);
     }
-    // A group with other bytes in it, or the last one.
+    // A group with other bytes in it, a padded one, or the last.
     uint32_t bits = 0;
     int digits = 0;
     for (; p < end && digits < 4; ++p) {
       const uint32_t value = at[digits][*p];
-      if (value & Base64Values::kNone) continue;
+      if (value & Base64Values::kNone) {
+        if (*p == '=' && digits >= 2) break;
+        continue;
+      }
       bits |= value;
       ++digits;
     }
-    const int bytes = std::min(digits - (partialByte ? 0 : 1), 3);
+    while (p < end && at[0][*p] & Base64Values::kNone) ++p;
+    const int bytes = std::min(digits - (partialByte && p == end ? 0 : 1), 3);
     for (int i = 0; i < bytes && n < room; ++i) out[n++] = static_cast<uint8_t>(bits >> (24 - 8 * i));
-    if (digits < 4) break;
+    if (p == end) break;
   }
   return n;
 }

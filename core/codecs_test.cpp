@@ -38,6 +38,7 @@ TEST(Base64, BufferMethods) {
                                                                                     {"Q-U_J\r\nD", "ABC"},
                                                                                     {"QQ==", "A\0"s},
                                                                                     {"QUI=", "AB\0"s},
+                                                                                    {"QQ==QUI=", "AAB\0"s},
                                                                                     {"Q", "@"},
                                                                                     {"-", ""}})
     EXPECT_EQ(toBuffer(text).decode64().block().view(), bytes) << text;
@@ -46,6 +47,7 @@ TEST(Base64, BufferMethods) {
 TEST(Base64, DecodesInPlace) {
   EXPECT_EQ(unbase64("QU\r\nJ\nD", true), "ABC");
   EXPECT_EQ(unbase64("QUJD*QUI=", true), "ABCAB");
+  EXPECT_EQ(unbase64("SGVsbG8=\nV29ybGQ=\nIQ==Pz8/", true), "HelloWorld!???");
   EXPECT_EQ(unbase64("-_-_Q", true), "\xFB\xFF\xBF");
   EXPECT_EQ(unbase64("", true), "");
   // Text around the base64 lines stays, as it is.

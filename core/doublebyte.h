@@ -47,10 +47,12 @@ template <class Emit>
 void decodeDoubleByte(TBLOCK src, uint16_t index, Emit emit) {
   for (const uint8_t *p = src.begin(), *end = src.end(); p != end;) {
     const uint8_t b = *p++;
-    if (b >= 0x80 && p != end)
-      emit(DbcsToUc(index, b, *p++));
-    else
+    if (b < 0x80 || p == end)
       emit(b ? b : kUnmapped);
+    else if (*p < 0x40)  // never a second byte: a stray lead must not swallow the "<" of a tag
+      emit(kUnmapped);
+    else
+      emit(DbcsToUc(index, b, *p++));
   }
 }
 
@@ -71,7 +73,7 @@ void decodeIso2022(TBLOCK src, Emit emit) {
     } else {
       // Seven-bit codes: the same grid without the high bits. A byte that has one falls outside.
       const uint32_t cp = src.len > 1 ? set->pairs->codePoint(src[0] + 0x80u, src[1] + 0x80u) : kUnmapped;
-      src.advance(2);
+      src.advance(src.len > 1 && src[1] == 0x1B ? 1 : 2);  // an odd byte must not hide the next escape
       emit(cp);
     }
   }

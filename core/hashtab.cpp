@@ -197,14 +197,20 @@ bool HASHTAB::setCapacity(int32_t n) {
   if (capacity_ >= n) return true;
   const int64_t size = int64_t{n} + n / 4 + 1;
   if (size > std::numeric_limits<int32_t>::max()) return false;
+  const size_t words = (size + 63) / 64;
   std::vector<HASHKEY> old;
   try {
-    old.resize(size);
-    used_.resize((size + 63) / 64);
+    used_.reserve(words);
+    if (count_) {
+      old.resize(size);
+      old.swap(slots_);
+    } else {
+      slots_.assign(size, {});  // in the memory that clear() kept
+    }
   } catch (const std::exception&) {  // the table goes on as it is
     return false;
   }
-  old.swap(slots_);
+  used_.resize(words);
   capacity_ = n;
   freeAll();
   for (const HASHKEY& slot : old)
@@ -220,7 +226,9 @@ void HASHTAB::clearKey(HASHKEY* slot) {
 
 void HASHTAB::clear() {
   if (flags & readOnly) return;
-  if (count_) std::ranges::fill(slots_, HASHKEY{});
+  slots_.clear();
+  used_.clear();
+  capacity_ = 0;
   freeAll();
   longestKey_ = 0;
   flags = 0;

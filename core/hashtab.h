@@ -53,7 +53,7 @@ class HASHTAB {
   // Never shrinks. False, the table as it was, when memory doesn't suffice.
   bool setCapacity(int32_t n);
   void clearKey(HASHKEY* slot);
-  virtual void clear();
+  virtual void clear();  // as new, so that the order of the next keys doesn't tell of these
   void deleteEntry(int32_t idx);
   void compress() { setCapacity(count_); }
   uint32_t space() const;  // as it is reported to hosts

@@ -66,12 +66,20 @@ TEST(HashTab, OrderOfSlotsNeverChanges) {
   EXPECT_EQ(text(table.getBlock(4)), "key4");
   EXPECT_EQ(text(table.getBlock(39)), "key7");
 
+  const std::vector<std::string> twelve = keysInOrder(table);
+
   grow(100000);
   EXPECT_EQ(table.space(), 163841u * 16 + 52);
   uint32_t digest = 0;
   for (int32_t i = -1; table.next(i);)
     digest = digest * 31 + i * 7u + static_cast<uint32_t>(table.getData(i));
   EXPECT_EQ(digest, 2298387558u);
+
+  // Nor does it depend on what the table held before.
+  table.clear();
+  keys.clear();
+  grow(12);
+  EXPECT_EQ(keysInOrder(table), twelve);
 }
 
 TEST(HashTab, FoldsKeysAsItsOwnerChose) {
@@ -167,6 +175,7 @@ TEST(HashTab, CopesWithCollidingKeys) {
   EXPECT_EQ(table.findKey(toBlock(keys[30000])), idx);  // the first of the two
 
   table.clear();
+  table.setCapacity(40000);
   EXPECT_EQ(table.findKey(toBlock(keys[30000])), -1);
   EXPECT_TRUE(table.insertKey(toBlock(keys[1]), 0, idx));
   EXPECT_EQ(idx, home);

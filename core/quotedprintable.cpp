@@ -16,6 +16,13 @@ uint8_t* copyWithoutNul(const uint8_t* from, const uint8_t* to, uint8_t* out) {
   return copyBytes(from, to, out);
 }
 
+// Behind the blanks and the line end at p; null when there is anything else.
+const uint8_t* behindBlankEnd(const uint8_t* p, const uint8_t* end) {
+  while (p < end && (*p == ' ' || *p == '\t')) ++p;
+  if (end - p > 1 && p[0] == '\r' && p[1] == '\n') return p + 2;
+  return p < end && *p == '\n' ? p + 1 : nullptr;
+}
+
 }  // namespace
 
 uint8_t* decodeQuotedPrintable(TBLOCK src, uint8_t* out, bool dropNul) {
@@ -39,6 +46,8 @@ uint8_t* decodeQuotedPrintable(TBLOCK src, uint8_t* out, bool dropNul) {
     } else if ((digits[a] | digits[b]) < 16) {
       *out++ = static_cast<uint8_t>(digits[a] << 4 | digits[b]);
       p += 3;
+    } else if (const uint8_t* next = a == ' ' || a == '\t' ? behindBlankEnd(p + 1, end) : nullptr) {
+      p = next;  // a soft break, to whose line a relay has added blanks
     } else {
       *out++ = '=';
       ++p;

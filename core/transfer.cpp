@@ -30,6 +30,62 @@ bool readWord(TBLOCK& rest, EncodedWord& word) {
   return true;
 }
 
+// Whether characters of the charset may be split between two words. Where escapes change the state, each word
+// begins anew.
+bool joinsWords(const TCharset& cs) {
+  return cs.family == csDoubleByte || (cs.family == csUnicode && cs.index == 0);
+}
+
+// Converts the words that are decoded from `start` on.
+void convertWords(BLOCK& out, uint32_t start, TCharset& cs) {
+  TBLOCK words = out.block().from(start);
+  cs.decode(words, words);
+  const uint8_t* const end = std::remove_copy(words.begin(), words.end(), out.data() + start, 0);
+  out.removeEnd(static_cast<uint32_t>(out.block().end() - end));
+}
+
+TBLOCK decodeWords(TBLOCK text, TCharset& cs, BLOCK& out, bool underscoreIsBlank) {
+  out.empty();
+  if (!text.ptr) return {};
+  if (!cs.name.empty()) cs.clear();
+
+  TBLOCK rest = text;
+  bool found = false;
+  uint32_t start = 0;  // of the words in out that aren't converted yet
+  for (;;) {
+    const size_t mark = rest.view().find("=?");
+    if (mark == std::string_view::npos) break;
+    TBLOCK behind = rest.from(static_cast<uint32_t>(mark) + 2);
+    EncodedWord word;
+    if (!readWord(behind, word)) break;
+    // No word grows when it is decoded, so this is room for everything.
+    if (out.capacity() < text.len && !out.addSpace(text.len - out.capacity())) return text;
+
+    const TBLOCK gap = rest.first(static_cast<uint32_t>(mark));
+    const bool adjacent = out.length() && gap.trimmed().empty();
+    if (!adjacent || !joinsWords(cs) || !TBLOCK::EqualFolded(word.charset, cs.name)) {
+      convertWords(out, start, cs);
+      if (!adjacent) out.add(gap);
+      start = out.length();
+      cs.setName(word.charset);
+    }
+    found = true;
+    rest = behind;
+
+    const uint32_t wordStart = out.length();
+    out.add(word.text);
+    TBLOCK decoded = out.block().from(wordStart);
+    if (underscoreIsBlank && (word.encoding[0] | 0x20) == 'q')
+      std::replace(out.data() + wordStart, out.data() + out.length(), '_', ' ');
+    DecodeEncoding(decoded, decoded, word.encoding, true);
+    out.removeEnd(static_cast<uint32_t>(out.block().end() - decoded.end()));
+  }
+  if (!found) return text;
+  convertWords(out, start, cs);
+  out.add(rest);
+  return out.block();
+}
+
 }  // namespace
 
 bool DecodeEncoding(TBLOCK src, TBLOCK& out, TBLOCK encoding, bool raw) {
@@ -58,35 +114,9 @@ bool DecodeCharset(TBLOCK src, TBLOCK& out, TCharset* cs, TBLOCK encoding, bool 
 }
 
 TBLOCK DecodeInlineCharset(TBLOCK text, TCharset& cs, BLOCK& out) {
-  out.empty();
-  if (!text.ptr) return {};
-  if (!cs.name.empty()) cs.clear();
+  return decodeWords(text, cs, out, false);
+}
 
-  TBLOCK rest = text;
-  bool found = false;
-  for (;;) {
-    const size_t mark = rest.view().find("=?");
-    if (mark == std::string_view::npos) break;
-    TBLOCK behind = rest.from(static_cast<uint32_t>(mark) + 2);
-    EncodedWord word;
-    if (!readWord(behind, word)) break;
-    // No word grows when it is decoded, so this is room for everything.
-    if (out.capacity() < text.len && !out.addSpace(text.len - out.capacity())) return text;
-    found = true;
-    cs.setName(word.charset);
-
-    const TBLOCK gap = rest.first(static_cast<uint32_t>(mark));
-    if (!out.length() || !gap.trimmed().empty()) out.add(gap);
-    rest = behind;
-
-    const uint32_t start = out.length();
-    out.add(word.text);
-    TBLOCK decoded = out.block().from(start);
-    DecodeCharset(decoded, decoded, &cs, word.encoding, true);
-    const uint8_t* const end = std::remove_copy(decoded.begin(), decoded.end(), out.data() + start, 0);
-    out.removeEnd(static_cast<uint32_t>(out.block().end() - end));
-  }
-  if (!found) return text;
-  out.add(rest);
-  return out.block();
+TBLOCK DecodeHeaderText(TBLOCK text, TCharset& cs, BLOCK& out) {
+  return decodeWords(text, cs, out, true);
 }

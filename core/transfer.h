@@ -16,3 +16,6 @@ bool DecodeCharset(TBLOCK src, TBLOCK& out, TCharset* cs, TBLOCK encoding, bool 
 // A header value with its encoded words decoded, in `out`; the value itself when it has none. cs keeps the
 // charset of the last word.
 TBLOCK DecodeInlineCharset(TBLOCK text, TCharset& cs, BLOCK& out);
+
+// The same for texts that people read, such as the Subject: there "_" in a Q word stands for a blank.
+TBLOCK DecodeHeaderText(TBLOCK text, TCharset& cs, BLOCK& out);

@@ -28,7 +28,11 @@ TEST(DecodeEncoding, Names) {
 TEST(DecodeEncoding, QuotedPrintable) {
   const struct {
     std::string text, decoded;
-  } cases[] = {{"=41=4", "A=4"}, {"a=\r\nb=\nc", "abc"}, {"=ZZ_", "=ZZ_"}, {{"a\0=00\0b\0", 8}, {"a\0b", 3}}};
+  } cases[] = {{"=41=4", "A=4"},
+               {"a=\r\nb=\nc", "abc"},
+               {"a= \t\r\nb= \nc= d", "abc= d"},
+               {"=ZZ_", "=ZZ_"},
+               {{"a\0=00\0b\0", 8}, {"a\0b", 3}}};
   for (const auto& c : cases) {
     std::string buffer(c.text.size(), '.');
     TBLOCK out = toBlock(buffer);
@@ -75,6 +79,13 @@ TEST(DecodeInlineCharset, Words) {
        "a_b x c ",
        "utf-8"},
       {"=?utf-8?Q?a=00b?=", "ab", "utf-8"},
+      // Mailers split characters, too.
+      {"=?utf-8?Q?caf=C3?= =?UTF-8?B?qQ==?=", "caf\xE9", "utf-8"},
+      {"=?utf-8?Q?=C3?= =?koi8-r?Q?=A9?=", "\xC3\x8F", "koi8-r"},
+      {"=?utf-7?Q?+AOk?= =?utf-7?Q?abcd?=",
+       "\xE9"
+       "abcd",
+       "utf-7"},
       {"=?utf-8?Q?"
        "?= =?utf-8?Q?a?=",
        " a", "utf-8"},
@@ -100,6 +111,13 @@ TEST(DecodeInlineCharset, Words) {
     EXPECT_EQ(out.length(), c.decoded ? decoded.len : 0);
     EXPECT_EQ(cs.name.view(), c.charset);
   }
+}
+
+TEST(DecodeHeaderText, ReadsUnderscoresAsBlanks) {
+  TCharset cs;
+  BLOCK out;
+  EXPECT_EQ(DecodeHeaderText(toBlock("a_b =?utf-8?Q?c_d=5Fe?= =?utf-8?B?X18=?= _"), cs, out).view(),
+            "a_b c d_e__ _");
 }
 
 }  // namespace

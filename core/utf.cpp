@@ -80,10 +80,10 @@ void blockUtf7To(TBLOCK src, TBLOCK& out, uint8_t* dst, uint8_t* (*emit)(uint32_
       }
     } else if (b == '-') {
       base64 = false;
-    } else if (b == '\r' || b == '\n') {
-      base64 = false;
+    } else if (const uint8_t value = TBLOCK::Base64DecodeTable[b]; value == 0xFF || b == '_') {
+      base64 = false;  // the "-" may be left out before such a byte
       *to++ = b;
-    } else if (const uint8_t value = TBLOCK::Base64DecodeTable[b]; value != 0xFF) {
+    } else {
       bits = bits << 6 | value;
       count += 6;
       if (count >= 16) {
