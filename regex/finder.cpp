@@ -51,20 +51,29 @@ bool zb_regex_finder::reach_needed(const zb_regex_element& element, uint32_t& po
 
 uint32_t zb_regex_finder::next_head(const zb_regex_element& alternation, uint32_t pos) {
   const size_t count = alternation.children.size();
-  const bool known = heads_of_ == &alternation && pos >= heads_from_;
-  if (!known) {
+  if (heads_of_ != &alternation || pos < heads_from_) {
     heads_of_ = &alternation;
     heads_from_ = pos;
+    std::fill_n(heads_, count, pos);
   }
-  for (size_t i = 0; i < count; ++i) {
-    if (!known || heads_[i] < pos) heads_[i] = find_literal(*alternation.children[i]->literal_head(), pos);
+  // None is looked for much further than the nearest: an absent one would cost each search the whole text.
+  for (uint32_t window = 1024;; window *= 2) {
+    const uint32_t stop = len_ - pos > window ? pos + window : len_;
+    uint32_t nearest = stop;
+    for (size_t i = 0; i < count; ++i) {
+      if (heads_[i] >= nearest) continue;
+      const zb_regex_element& literal = *alternation.children[i]->literal_head();
+      const auto end = static_cast<uint32_t>(std::min<uint64_t>(len_, nearest + literal.bytes.size() - 1));
+      const uint32_t found = find_literal(literal, std::max(heads_[i], pos), end);
+      nearest = heads_[i] = std::min(found, nearest);
+    }
+    if (nearest < stop || stop == len_) return nearest;
   }
-  return *std::min_element(heads_, heads_ + count);
 }
 
-uint32_t zb_regex_finder::find_literal(const zb_regex_element& literal, uint32_t pos) {
+uint32_t zb_regex_finder::find_literal(const zb_regex_element& literal, uint32_t pos, uint32_t end) {
   uint64_t steps = 0;
-  const uint32_t found = scan_literal(text_, pos, len_, literal.bytes, literal.folded, steps);
+  const uint32_t found = scan_literal(text_, pos, end, literal.bytes, literal.folded, steps);
   work_ -= static_cast<int64_t>(steps + (found - pos) / 16);
   return found;
 }

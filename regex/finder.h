@@ -20,11 +20,14 @@ class zb_regex_finder {
   uint32_t behind(const zb_regex_element& element, uint32_t pos) const;
 
   // Where a literal stands first from pos on; the text's length when it doesn't.
-  uint32_t find_literal(const zb_regex_element& literal, uint32_t pos);
+  uint32_t find_literal(const zb_regex_element& literal, uint32_t pos) {
+    return find_literal(literal, pos, len_);
+  }
 
  private:
   uint32_t next_start(const zb_regex_element& element, uint32_t pos);
   uint32_t next_head(const zb_regex_element& alternation, uint32_t pos);
+  uint32_t find_literal(const zb_regex_element& literal, uint32_t pos, uint32_t end);
   bool reach_needed(const zb_regex_element& element, uint32_t& pos);
 
   const zb_regex& re_;
@@ -35,7 +38,8 @@ class zb_regex_finder {
   // Searched for from needed_from_ on, the literal that the pattern needs stands first at needed_at_.
   uint32_t needed_from_ = 0xFFFFFFFF;
   uint32_t needed_at_ = 0;
-  // The same for the literals that an alternation's alternatives begin with.
+  // From heads_from_ on, none of the literals that an alternation's alternatives begin with stands before
+  // these.
   const zb_regex_element* heads_of_ = nullptr;
   uint32_t heads_from_;
   uint32_t heads_[max_literal_heads];

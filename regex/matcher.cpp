@@ -184,7 +184,7 @@ Code zb_regex_matcher::backtrack_one(const Element& e, uint32_t& pos, bool undo_
   zb_regmatch_t& pair = pairs_[e.group];
   if (!stack_.push(pair.start) || !stack_.push(pair.end)) return ZB_REG_MEMORY;
   if (D == Dir::right) {
-    if (pivot_pos_ != place) start = pivot_pos_;
+    if (pivot_pos_ != place || (pass_ && start < pivot_pos_)) start = pivot_pos_;
     if (e.leads && pass_ == 0) start = 0;
     pair = {static_cast<int32_t>(start), static_cast<int32_t>(pos)};
     return ZB_REG_OK;
@@ -209,9 +209,12 @@ bool zb_regex_matcher::can_begin(const Element& e, uint32_t pos) {
       can = x->kind == zb_reg_type::backref || atom_width<D>(*x, text_, len_, pos) != no_width;
     }
     if (can) return true;
-    if (x->min) return false;
+    // A repeated group's children have no neighbours outside, so nothing has asked yet what follows it.
+    const bool skipped = x->holds_children() && x->max != 1 && x->min_len == 0;
+    if (x->min && !skipped) return false;
   }
-  return false;
+  guessed_ = true;
+  return thorough_;
 }
 
 // Adds repetitions up to a limit.

@@ -1,5 +1,18 @@
 // Matches the elements of a pattern at places of a text, and finds their other ways of matching when what
 // stands next to them fails.
+//
+// Where a match may begin anywhere, a search starts from its pivot, the child of the pattern that is rarest.
+// In it those elements that a match of it can begin with are marked `pivot`, and what holds them `leads`.
+// - `pass_` counts the matches of pivot elements in force. At 0 the next one isn't matched at the position
+//   given: it is looked for from there on, and `pivot_pos_` is where it was found.
+// - So a pivot element that has no other way of matching is undone while pass_ is above 1. The last one in
+//   force holds the place: it moves on to the next place behind pivot_pos_, and fails only at the end of the
+//   text.
+// - For the same reason an element that leads still tries its other alternatives, and fewer repetitions, when
+//   it is only to be undone: each may stand elsewhere. While it matches nothing there is no place yet, and
+//   its match begins at 0 until what follows finds one.
+// With pass_ at 1 from the start nothing is looked for, as for patterns that begin with ^. Leftwards there is
+// no pivot.
 #pragma once
 
 #include <cstdint>
@@ -17,15 +30,23 @@ class zb_regex_matcher {
 
   // `pairs` has one for each group, or is null when nobody asks for them.
   zb_regex_matcher(const zb_regex& re, const uint8_t* text, uint32_t len, zb_regmatch_t* pairs)
-      : re_(re),
-        text_(text),
-        len_(len),
-        pairs_(pairs),
-        work_(least_work + work_per_byte * len),
-        finder_(re, text, len, work_) {}
+      : re_(re), text_(text), len_(len), pairs_(pairs), finder_(re, text, len, work_) {}
 
   // The match begins where matching begins: no pivot is looked for.
   void stay_in_place() { pass_ = 1; }
+  // To be called before each search of the text. After one `guessed` tells whether it may have missed a
+  // match. A thorough one misses none, and has only the work that the last one left.
+  void begin(bool thorough) {
+    if (!thorough) {
+      work_ = least_work + work_per_byte * len_;
+      guessed_ = false;
+    }
+    thorough_ = thorough;
+    no_backtrack_ = false;
+    pass_ = pivot_pos_ = 0;
+    stack_.clear();
+  }
+  bool guessed() const { return guessed_; }
   // Elements with a choice give up, which answers ABANDONED.
   void refuse_choices() { no_backtrack_ = true; }
 
@@ -94,7 +115,9 @@ class zb_regex_matcher {
   // The first place at or after pos where one occurrence matches.
   Code find(const Element& e, uint32_t& pos);
 
-  // Whether the element, or the next one when it is optional, may begin at pos (leftwards: end there).
+  // Whether the element, or the next one when it is optional, may begin at pos (leftwards: end there). At the
+  // end of a repeated group its next repetition might, or what follows it: a guess says no, which spares most
+  // searches much work.
   template <Dir D>
   bool can_begin(const Element& e, uint32_t pos);
   // Whether what stands after the element surely fails at pos.
@@ -130,11 +153,13 @@ class zb_regex_matcher {
   const uint8_t* const text_;
   const uint32_t len_;
   zb_regmatch_t* const pairs_;
-  int64_t work_;  // left to do
+  int64_t work_ = 0;  // left to do
   zb_regex_finder finder_;
   zb_regex_stack stack_;
   uint32_t pass_ = 0;       // matches of pivot elements in force; at 0 the next one is looked for
   uint32_t pivot_pos_ = 0;  // the pivot's current place
   uint32_t failures_ = 0;
   bool no_backtrack_ = false;
+  bool thorough_ = false;
+  bool guessed_ = false;
 };

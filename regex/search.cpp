@@ -15,9 +15,7 @@ zb_regmatch_t pair_of(uint32_t start, uint32_t end) {
 }
 
 // Leftwards from the end of the text; a trailing $ already holds there.
-zb_reg_errcode_t search_from_end(const zb_regex& re, const uint8_t* text, uint32_t len,
-                                 zb_regmatch_t* pairs) {
-  Matcher matcher(re, text, len, pairs);
+zb_reg_errcode_t search_from_end(const zb_regex& re, Matcher& matcher, uint32_t len, zb_regmatch_t* pairs) {
   if (re.anchored_start) matcher.refuse_choices();
   auto run = Matcher::all<Dir::left>(*re.root);
   if (run[0].group == -1) --run.count;
@@ -27,9 +25,7 @@ zb_reg_errcode_t search_from_end(const zb_regex& re, const uint8_t* text, uint32
   return r;
 }
 
-zb_reg_errcode_t search_at_start(const zb_regex& re, const uint8_t* text, uint32_t len,
-                                 zb_regmatch_t* pairs) {
-  Matcher matcher(re, text, len, pairs);
+zb_reg_errcode_t search_at_start(const zb_regex& re, Matcher& matcher, zb_regmatch_t* pairs) {
   matcher.stay_in_place();
   uint32_t pos = 0;
   const auto r = matcher.match_run(Matcher::all<Dir::right>(*re.root), pos);
@@ -38,9 +34,7 @@ zb_reg_errcode_t search_at_start(const zb_regex& re, const uint8_t* text, uint32
 }
 
 // From one place of the pivot to the next.
-zb_reg_errcode_t search_around_pivot(const zb_regex& re, const uint8_t* text, uint32_t len,
-                                     zb_regmatch_t* pairs) {
-  Matcher matcher(re, text, len, pairs);
+zb_reg_errcode_t search_around_pivot(const zb_regex& re, Matcher& matcher, zb_regmatch_t* pairs) {
   const zb_regex_element& root = *re.root;
   if (re.pivot_index && root.needed && !matcher.text_has(*root.needed)) return ZB_REG_NOMATCH;
 
@@ -96,16 +90,25 @@ zb_reg_errcode_t search_text(const zb_regex& re, const uint8_t* text, uint32_t l
     if (re.group_count > inline_pairs) many.resize(re.group_count);
     pairs = many.empty() ? few : many.data();
   }
-  const auto reset = [&] {
+  Matcher matcher(re, text, len, pairs);
+  const auto begin = [&](bool thorough) {
     if (pairs) std::fill_n(pairs, re.group_count, zb_regmatch_t{-1, -1});
+    matcher.begin(thorough);
+  };
+  const auto search = [&](bool thorough) {
+    if (re.anchored_end) {
+      begin(thorough);
+      const auto r = search_from_end(re, matcher, len, pairs);
+      if (r != ZB_REG_ABANDONED) return r;
+    }
+    begin(thorough);
+    return (re.anchored_start ? search_at_start : search_around_pivot)(re, matcher, pairs);
   };
 
-  zb_reg_errcode_t r = ZB_REG_ABANDONED;
-  reset();
-  if (re.anchored_end) r = search_from_end(re, text, len, pairs);
-  if (r == ZB_REG_ABANDONED) {
-    reset();
-    r = (re.anchored_start ? search_at_start : search_around_pivot)(re, text, len, pairs);
+  auto r = search(false);
+  if (r == ZB_REG_NOMATCH && matcher.guessed()) {
+    r = search(true);
+    if (r == ZB_REG_ABANDONED) r = ZB_REG_NOMATCH;
   }
   if (r == ZB_REG_OK && pmatch) std::copy_n(pairs, std::min(nmatch, re.group_count), pmatch);
   return r;

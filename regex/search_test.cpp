@@ -126,36 +126,29 @@ class Generator {
   explicit Generator(uint32_t seed) : random_(seed) {}
   int pick(int n) { return static_cast<int>(random_() % static_cast<uint32_t>(n)); }
 
-  // `first`, `last`: nothing optional there. An optional element at the edge of a repeated group doesn't see
-  // what may follow, so that such patterns miss matches by design.
-  std::vector<Node> sequence(int depth, bool first, bool last, std::string& pattern) {
+  std::vector<Node> sequence(int depth, std::string& pattern) {
     std::vector<Node> nodes;
-    const int size = 1 + pick(4);
-    for (int i = 0; i < size; ++i)
-      nodes.push_back(node(depth, first && i == 0, last && i == size - 1, pattern));
+    for (int i = pick(4); i >= 0; --i) nodes.push_back(node(depth, pattern));
     return nodes;
   }
 
   int groups = 1;
 
  private:
-  Node node(int depth, bool first, bool last, std::string& pattern) {
+  Node node(int depth, std::string& pattern) {
     Node node;
     const Count* count = pick(5) < 2 ? &counts[pick(std::size(counts))] : nullptr;
-    if (count && ((first || last) && count->min == 0)) count = nullptr;
     if (depth > 0 && pick(4) == 0) {
-      const bool repeated = count && count->max > 1;
       if (pick(2)) node.group = groups++;
       pattern += node.group ? "(" : "(?:";
       for (int i = 0; i == 0 || pick(2); ++i) {
         if (i) pattern += '|';
-        node.alternatives.push_back(sequence(depth - 1, first || repeated, last || repeated, pattern));
+        node.alternatives.push_back(sequence(depth - 1, pattern));
       }
       pattern += ')';
     } else if (groups > 1 && pick(20) == 0) {
       node.reference = 1 + pick(groups - 1);
       pattern += '\\' + std::to_string(node.reference);
-      if (first || last) count = nullptr;
     } else {
       const Atom& atom = atoms[pick(std::size(atoms))];
       node.members = atom.members;
@@ -196,7 +189,7 @@ Pattern make_pattern(Generator& generator) {
   if (!pattern.case_sensitive) pattern.text += "(?i)";
   if (pattern.anchored_start) pattern.text += '^';
   generator.groups = 1;
-  pattern.nodes = generator.sequence(3, false, false, pattern.text);
+  pattern.nodes = generator.sequence(3, pattern.text);
   pattern.groups = generator.groups;
   if (pattern.anchored_start) pattern.nodes.insert(pattern.nodes.begin(), Node{"^"});
   if (pattern.anchored_end) {
@@ -255,7 +248,8 @@ std::string compare(const Pattern& pattern, const std::string& text, const zb_re
   return "";
 }
 
-// REGEX_ROUNDS and REGEX_SEED make it a longer search for disagreements.
+// REGEX_ROUNDS and REGEX_SEED make it a longer search for disagreements. One search in a million has one: its
+// thorough pass gives up, or a group refers to itself.
 TEST(Search, AgreesWithPlainMatcher) {
   const char* const rounds = std::getenv("REGEX_ROUNDS");
   const char* const seed = std::getenv("REGEX_SEED");

@@ -19,6 +19,7 @@ class zb_regex_stack {
     return true;
   }
   uint32_t pop() { return data_[--count_]; }
+  void clear() { count_ = 0; }
 
  private:
   static constexpr uint32_t inline_words = 2048;

@@ -151,6 +151,18 @@ TEST(Regex, FindsTheMatchesOfItsSyntax) {
       {"^\\w*a?b", "acb", "(0,3)"},
       {"x[a-z0-9]*\\d?com", "xfoo1bcom", "(0,9)"},
       {"^(?:a+)+?", "aa", "(0,2)"},
+      // What is optional at the end of a repeated group may be followed by the group's next repetition.
+      {"(a+b?){2}", "aa", "(0,2)(1,2)"},
+      {"(?:\\d{2,4}[ .-]?){3}", "061234567", "(0,9)"},
+      {"[\\w.]+@(?:\\w+[.-]?){2,}\\.com", "ann@example.com", "(0,15)"},
+      {"^(?:\\d{2,4}[ .-]?){3}$", "061234567", "(0,9)"},
+      {"^(\\w+\\.?)+@", "some.words.and.many.more.words", "1"},
+      // A repeated group that may be empty doesn't hide what follows it.
+      {"(?:Ab*(1?\?){1,2})b", "1AbA", "(1,3)(2,2)"},
+      {"x\\w*(?:-?\\.?){1,2}com", "xfoocom", "(0,7)"},
+      {"^\\w+(\\d?){2}c", "abc", "(0,3)(2,2)"},
+      {"^\\w*(?:-?\\.?)(?:-?\\.?)(?:-?\\.?)(?:-?\\.?)(?:-?\\.?)(?:-?\\.?)com", std::string(400, 'c') + '!',
+       "1"},
       {"^a{2147483648}$", "", "1"},
       // * and + stop at 1000.
       {"^a*$", std::string(1000, 'a'), "(0,1000)"},
@@ -186,6 +198,8 @@ TEST(Regex, FindsTheMatchesOfItsSyntax) {
       {"(b?)\\1c", "xc", "(1,2)(1,1)"},
       {"b(a)\\1?$", "baa", "(0,3)(1,2)"},
       {"(b|[ab])\\1", "ab", "1"},
+      {"((?:abca)?|(a)bc)\\2\\1", "zabcaabc", "(1,8)(1,4)(1,2)"},
+      {"(a?|(a)b)\\2", "xaba", "(1,4)(1,3)(1,2)"},
       {"(?i)(ab)\\1", "abAB", "(0,4)(0,2)"},
       {"(a)|b\\1", "b", "1"},
       {"a\\0", "aa", "1"},
