@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "pdf/cursor.h"
+#include "pdf/find.h"
 #include "pdf/scripttags.h"
 #include "pdf/text.h"
 #include "pdf/values.h"
@@ -27,7 +28,7 @@ std::string_view nameBefore(std::string_view text, size_t at) {
 // Where an element of an array is asked for its subject, as in "notes[i].subject": the place of the bracket.
 size_t findSubjectOfElement(std::string_view code) {
   constexpr std::string_view subject = "].subject";
-  for (size_t at = code.find(subject); at != npos; at = code.find(subject, at + 1)) {
+  for (size_t at = find_text(code, subject); at != npos; at = find_text(code, subject, at + 1)) {
     const std::string_view index = nameBefore(code, at);
     const size_t bracket = at - index.size();
     if (!index.empty() && index.size() <= PdfCursor::most && bracket && code[bracket - 1] == '[')
@@ -36,10 +37,9 @@ size_t findSubjectOfElement(std::string_view code) {
   return npos;
 }
 
-// What stands between the tags of that name, on one line. Null when there is nothing of the kind.
-std::string_view betweenTags(std::string_view data, const std::string& name) {
-  const std::string open = "<" + name + ">", close = "</" + name + ">";
-  for (size_t at = data.find(open); at != npos; at = data.find(open, at)) {
+// What stands between two tags on one line. Null when there is nothing of the kind.
+std::string_view betweenTags(std::string_view data, std::string_view open, std::string_view close) {
+  for (size_t at = find_text(data, open); at != npos; at = find_text(data, open, at)) {
     at += open.size();
     const size_t lineEnd = std::min(data.find_first_of("\r\n", at), data.size());
     const std::string_view line = data.substr(at, lineEnd - at);
@@ -161,9 +161,11 @@ void ScriptExtractor::addRawValue(std::string& code) {
 std::string_view ScriptExtractor::rawValue(const std::string& name) {
   const auto [found, isNew] = rawValues_.try_emplace(name);
   if (!isNew) return found->second;
+  const std::string open = "<" + name + ">", close = "</" + name + ">";
   for (pdf_object_s& object : document_.objects) {
-    if (!searches_.take(object.data().size())) break;
-    const std::string_view value = betweenTags(object.data(), name);
+    const std::string_view data = object.data();
+    if (!searches_.take(sizeof object + data.size())) break;
+    const std::string_view value = betweenTags(data, open, close);
     if (!value.data()) continue;
     document_.flags.set(PdfFlag::javascriptVariableRawValue);
     object.flags.set(PdfObjectFlag::javascriptUseOfPdfRawvalue);

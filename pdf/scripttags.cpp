@@ -31,19 +31,23 @@ bool passWord(std::string_view& text, std::string_view word) {
   return true;
 }
 
+constexpr bool isNamePart(char c) {
+  return isDigit(c) || (toLower(c) >= 'a' && toLower(c) <= 'z');
+}
+
 // Passes "script", with or without a prefix as in "xfa:script".
 bool passScript(std::string_view& text) {
-  std::string_view behind = text;
-  while (!behind.empty() && (isDigit(behind[0]) || (toLower(behind[0]) >= 'a' && toLower(behind[0]) <= 'z')))
-    behind.remove_prefix(1);
-  if (behind.size() < text.size() && behind.starts_with(':')) {
-    behind.remove_prefix(1);
+  size_t prefix = 0;
+  while (prefix < text.size() && isNamePart(text[prefix])) ++prefix;
+  if (prefix == text.size()) return false;
+  if (prefix && text[prefix] == ':') {
+    std::string_view behind = text.substr(prefix + 1);
     if (passWord(behind, "script")) {
       text = behind;
       return true;
     }
   }
-  return passWord(text, "script");
+  return (prefix || text[0] == '&') && passWord(text, "script");
 }
 
 // Whether attributes name the language, with something before it and behind it.
@@ -63,6 +67,7 @@ bool speaksJavascript(std::string_view attributes) {
 
 ScriptTag find_script_begin(std::string_view text) {
   for (size_t at = text.find('<'); at != npos; at = text.find('<', at + 1)) {
+    while (at + 1 < text.size() && text[at + 1] == '<') ++at;
     std::string_view rest = text.substr(at + 1);
     if (!passScript(rest)) continue;
     const size_t length = rest.find('>');

@@ -1,7 +1,6 @@
-#include <string.h>
-
 #include <algorithm>
 
+#include "pdf/find.h"
 #include "pdf/findings.h"
 #include "pdf/values.h"
 #include "toolkit/numbers.h"
@@ -24,7 +23,7 @@ struct pdf_cve_entry_s {
 };
 
 bool holds(std::string_view data, std::string_view text) {
-  return memmem(data.data(), data.size(), text.data(), text.size()) != nullptr;
+  return find_text(data, text) != data.npos;
 }
 
 bool vuln_check_regexp(Place, std::string_view data, PdfPattern pattern) {
@@ -45,9 +44,9 @@ bool vuln_check_bmp_rle(Place, std::string_view data, PdfPattern) {
   constexpr std::string_view marker = "AAL/AAAC/wAAAv8A";
   if (data.size() < 16000) return false;
   for (int count = 0; count <= 1000; ++count) {
-    const void* found = memmem(data.data(), data.size(), marker.data(), marker.size());
-    if (!found) return false;
-    data.remove_prefix(static_cast<size_t>(static_cast<const char*>(found) - data.data()) + marker.size());
+    const size_t at = find_text(data, marker);
+    if (at == data.npos) return false;
+    data.remove_prefix(at + marker.size());
   }
   return true;
 }
