@@ -63,19 +63,9 @@ void extractEmail(pdf_document_s& document, pdf_object_s& object, std::string_vi
 
 // Joins the lines of a text that were split by a backslash at their end. False when there were none.
 bool joinLines(std::string& text) {
-  size_t kept = std::min(text.find('\\'), text.size());
-  for (size_t i = kept; i < text.size(); ++i) {
-    const std::string_view rest = std::string_view(text).substr(i);
-    if (rest.starts_with("\\\r\n")) {
-      i += 2;
-    } else if (rest.starts_with("\\\n") || rest.starts_with("\\\r")) {
-      ++i;
-    } else {
-      text[kept++] = text[i];
-    }
-  }
-  const bool joined = kept < text.size();
-  text.resize(kept);
+  if (text.find('\\') == text.npos) return false;
+  bool joined = false;
+  for (const char* lineEnd : {"\\\r\n", "\\\n", "\\\r"}) joined |= str_delete_all_patterns(text, lineEnd);
   return joined;
 }
 
@@ -135,7 +125,7 @@ void extract_dictionary_uris(pdf_document_s& document, pdf_object_s& object) {
   while (!text.empty() && text.find("/URI") != text.npos && !uriLimitReached(document)) {
     const auto found = document_extract_all_string_values(document, &object, text, PdfPattern::uriToken);
     if (!found) return;
-    uint64_t read = document.objects.size();  // any of them may have been looked at
+    uint64_t read = 32 * uint64_t{document.objects.size()};  // any of them may have been looked at
     for (const auto& string : found->strings) read += string.text.size();
     if (!document.budget.take(read)) {
       document.flags.set(PdfFlag::uriCountLimitReached);

@@ -33,7 +33,22 @@ TEST(Pdf, WithoutInputNothingIsWritten) {
 TEST(Pdf, HostileDocumentsAreAnalysedSoon) {
   const std::string objects = repeated("7 0 obj 5 endobj ", 9000);
   const std::string index = "/Index[" + repeated("0 9999 ", 140) + "]";
+  const std::string big = streamObject(1, "/A 1", std::string(20 << 20, 'x'));
+  std::string scripts;
+  for (int i = 10; i < 2000; ++i)
+    scripts += object(i, "<</JS(this.subject a" + std::to_string(i) + ".rawValue b[c].subject)>>");
   const std::string cases[] = {
+      scripts + object(2, "<</Subject 1 0 R/Annots[2 0 R]/Subj 1 0 R>>") + big,
+      repeated("7 0 obj<</JS 1 0 R>>endobj ", 5000) + big,
+      repeated("7 0 obj(textedit:///)endobj ", 4900) +
+          repeated(object(8, "<</URI 7 0 R/URI 7 0 R/URI 7 0 R>>"), 4900),
+      object(2, "<</Type/Pages/Kids[3 0 R]>>") + big +
+          object(3, "<</Type/Page/Resources<</Font<</F 1>>>>/Contents[" + repeated("1 0 R ", 160) + "]>>"),
+      object(1, "<<" + repeated("/Title ", 2000) + ">>") + repeated("trailer<</Info 1 0 R>>", 30000),
+      "%PDF-1.0 " + objects + repeated("trailer<</A 1>>xref 0 1\n0000000001 00000 n \n", 9000),
+      streamObject(1, "/A 1", repeated("<script ", 2 << 20)),
+      streamObject(1, "/A 1", repeated("<script javascript a><</", 1 << 20)),
+      streamObject(1, "/A 1", repeated("a@", 8 << 20)),
       repeated("trailer<<", 40000),
       repeated("trailer<<<<>>", 30000),
       repeated("trailer<<(", 40000),

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <tuple>
 
 #include "pdf/cursor.h"
 #include "pdf/findings.h"
