@@ -4,40 +4,64 @@
 #include <ctime>
 
 #include "bench/messages.h"
+#include "office/document.h"
 #include "pdf/pdf.h"
+#include "toolkit/ascii.h"
 
 namespace {
 
-double cpuSeconds() {
-  return static_cast<double>(std::clock()) / CLOCKS_PER_SEC;
-}
+// Of one kind of documents.
+class Times {
+ public:
+  explicit Times(const char* kind) : kind_(kind) {}
 
-// False when no analyser knows the file.
-bool analyse(const std::filesystem::path& file, const BLOCK& data) {
-  if (file.extension() != ".pdf") return false;
-  pdf_document_s* document = nullptr;
-  if (parse_pdf(&document, data.data(), data.length()) != PDF_OK) std::printf("%s: failed\n", file.c_str());
-  document_free(document);
-  return true;
-}
+  template <class Analyse>
+  void measure(const std::filesystem::path& file, Analyse analyse) {
+    const BLOCK data(file.c_str());
+    const std::clock_t begin = std::clock();
+    analyse(data);
+    const double seconds = static_cast<double>(std::clock() - begin) / CLOCKS_PER_SEC;
+    ++files_;
+    total_ += seconds;
+    if (seconds > longest_) longest_ = seconds, slowest_ = file;
+  }
+
+  void print() const {
+    if (!files_) return;
+    std::printf("%-6s %4zu files, %5.0f a CPU second; the slowest took %.0f ms: %s\n", kind_, files_,
+                static_cast<double>(files_) / total_, longest_ * 1000, slowest_.filename().c_str());
+  }
+
+ private:
+  const char* kind_;
+  size_t files_ = 0;
+  double total_ = 0, longest_ = 0;
+  std::filesystem::path slowest_;
+};
 
 }  // namespace
 
 int main(int argc, char** argv) {
   if (argc != 2) return std::fprintf(stderr, "usage: documents_bench DIRECTORY\n"), 2;
   pdf_parser_init(nullptr, 0);
-  size_t files = 0;
-  double total = 0, longest = 0;
-  std::filesystem::path slowest;
+  office_parser_init(nullptr, 0);
+  Times pdf("PDF"), office("Office");
   for (const auto& file : messageFiles(argv[1])) {
-    const BLOCK data(file.c_str());
-    const double begin = cpuSeconds();
-    if (!analyse(file, data)) continue;
-    const double seconds = cpuSeconds() - begin;
-    ++files;
-    total += seconds;
-    if (seconds > longest) longest = seconds, slowest = file;
+    const std::string name = file.filename();
+    if (endsWithNoCase(name, ".pdf")) {
+      pdf.measure(file, [](const BLOCK& data) {
+        pdf_document_s* document = nullptr;
+        parse_pdf(&document, data.data(), data.length());
+        document_free(document);
+      });
+    } else if (!endsWithNoCase(name, ".md")) {
+      office.measure(file, [&](const BLOCK& data) {
+        office_document_s* document = nullptr;
+        parse_office_document(&document, name.c_str(), data.data(), data.length());
+        office_document_free(document);
+      });
+    }
   }
-  std::printf("%zu documents, %.0f a CPU second; the slowest took %.0f ms: %s\n", files,
-              static_cast<double>(files) / total, longest * 1000, slowest.filename().c_str());
+  pdf.print();
+  office.print();
 }
