@@ -4,7 +4,11 @@
 #include <cstring>
 #include <string_view>
 
+#include "content/tagplaces.h"
+#include "core/byteset.h"
 #include "core/runs.h"
+
+using namespace std::literals;
 
 namespace {
 
@@ -15,6 +19,11 @@ struct Swallowed {
 };
 constexpr Swallowed kSwallowed[] = {{htTitle, hikTitle},       {htStyle, hikStyle},     {htScript, hikScript},
                                     {htNoscript, hikNoscript}, {htComment, hikComment}, {htXml, hikXml}};
+
+const Swallowed* findSwallowed(THTMLTAG tag) {
+  const auto* const found = std::ranges::find(kSwallowed, tag, &Swallowed::tag);
+  return found == std::end(kSwallowed) ? nullptr : found;
+}
 
 constexpr uint32_t nameStops = extBitColon | extBitGreater | extBitSlash | extBitWhiteSpace;
 
@@ -54,7 +63,7 @@ void IdentifyTagItem(THITEM& item, TBLOCK text) {
   if (!close) noteLineBreak(item, item.tag);
 }
 
-// The tag that begins at a '<' inside another tag.
+// The tag that begins at a '<' inside another tag and may end it.
 THTMLTAG identifyInner(HtmlCursor& cursor, const uint8_t* p, THITEM& item) {
   const uint8_t* const end = cursor.lastEnd;
   const bool close = isCloseTag(p, end);
@@ -62,27 +71,45 @@ THTMLTAG identifyInner(HtmlCursor& cursor, const uint8_t* p, THITEM& item) {
   if (name == end) return htUnknown;
   if (!cursor.nameStop || cursor.nameStop < name) cursor.nameStop = findNameStop(name, end);
   const THTMLTAG tag = identify(name, cursor.nameStop, end);
+  if (findSwallowed(tag)) return htUnknown;  // or it would hide what follows
   if (!close) noteLineBreak(item, tag);
   return tag;
 }
 
+// The quote that closes the value in which p stands; null when the next one seems to open another value, as
+// when a quote was forgotten.
+const uint8_t* findCloseQuote(const uint8_t* p, const uint8_t* end, uint8_t quote) {
+  const auto* const next = static_cast<const uint8_t*>(std::memchr(p, quote, static_cast<size_t>(end - p)));
+  return next && next[-1] != '=' ? next : nullptr;
+}
+
 // The end of the tag at the cursor: behind its '>', or before a known tag that begins inside it.
 const uint8_t* findTagEnd(HtmlCursor& cursor, THITEM& item) {
-  constexpr uint32_t marks = extBitLess | extBitGreater | extBitQuote | extBitDoubleQuote;
   const uint8_t* const end = cursor.end();
-  uint8_t quote = 0;
-  for (const uint8_t* p = cursor.begin() + 2; p < end; ++p) {
+  const uint8_t* p = cursor.begin() + 2;
+  // Without a name it has no values either.
+  const bool hasValues = BitChars[cursor[1] == '/' ? *p : cursor[1]] & bitAlpha;
+  constexpr uint32_t marks = extBitLess | extBitGreater | extBitQuote | extBitDoubleQuote;
+  TagPlaces places(cursor.begin());
+  bool hasQuotes = false;
+  for (; p < end; ++p) {
     const uint8_t c = *p;
     if (!(ExtBitChars[c] & marks)) continue;
-    if (c == '<') {
-      const THTMLTAG inner = identifyInner(cursor, p, item);
-      if (inner != htUnknown && !(quote && inner == htBr)) return p;
-    } else if (quote) {
-      if (c == quote) quote = 0;
-    } else if (c == '>') {
-      return p + 1;
-    } else if (p[-1] == '=' || ExtBitChars[p[-1]] & extBitWhiteSpace) {
-      quote = c;
+    if (c == '"' || c == '\'') {
+      hasQuotes = true;
+      continue;
+    }
+    const THTMLTAG inner = c == '<' ? identifyInner(cursor, p, item) : htUnknown;
+    if (c == '<' && inner == htUnknown) continue;
+    const bool quoted = hasQuotes && hasValues && places(p) == TagPlace::quotedValue;
+    if (c == '>') {
+      if (!quoted) return p + 1;
+    } else if (!quoted) {
+      return p;
+    } else if (inner != htBr) {
+      const uint8_t* const close = findCloseQuote(p, end, places.quote());
+      if (!close) return p;
+      p = close;
     }
   }
   return end;
@@ -90,12 +117,12 @@ const uint8_t* findTagEnd(HtmlCursor& cursor, THITEM& item) {
 
 // The end of an element, behind the '>' of its close tag; null without one.
 const uint8_t* findElementEnd(TBLOCK rest, TBLOCK name) {
+  constexpr ByteSet nameEnd("> \t\r\n\f/"sv);
   for (size_t at; (at = rest.view().find("</")) != std::string_view::npos;) {
     rest.advance(static_cast<uint32_t>(at) + 2);
     const TBLOCK behind = rest.from(name.len);
     if (behind.empty() || !TBLOCK::EqualFolded(rest.first(name.len), name)) continue;
-    if (std::string_view("> \t\r\n").find(static_cast<char>(behind.front())) == std::string_view::npos)
-      continue;
+    if (!nameEnd.has(behind.front())) continue;
     const int64_t end = behind.find('>');
     return end < 0 ? nullptr : behind.ptr + end + 1;
   }
@@ -105,8 +132,8 @@ const uint8_t* findElementEnd(TBLOCK rest, TBLOCK name) {
 // Lets the open tag of an element without text grow up to its close tag. When there is none, its content is
 // read like any other, unless no tag at all is closed ahead.
 void swallowElement(HtmlCursor& cursor, THITEM& item) {
-  const auto* element = std::ranges::find(kSwallowed, item.tag, &Swallowed::tag);
-  if (element == std::end(kSwallowed)) return;
+  const Swallowed* const element = findSwallowed(item.tag);
+  if (!element) return;
   item.kind = element->kind;
   const uint32_t bit = 1u << (element - kSwallowed);
   const uint8_t* end = nullptr;
@@ -124,14 +151,23 @@ void swallowElement(HtmlCursor& cursor, THITEM& item) {
   cursor.advance(static_cast<uint32_t>(end - cursor.ptr));
 }
 
+// Behind the "-->" or "--!>" of the comment that begins a text; npos without one.
+size_t findCommentEnd(std::string_view text) {
+  constexpr size_t opening = 4;
+  for (size_t at = 2; (at = text.find("--", at)) != std::string_view::npos; ++at) {
+    const std::string_view behind = text.substr(at + 2, 2);
+    if (behind.starts_with('>')) return at + 3;
+    if (at >= opening && behind == "!>") return at + 4;
+  }
+  return std::string_view::npos;
+}
+
 // A comment, or a declaration up to its '>'.
 TBLOCK cutComment(HtmlCursor& cursor) {
-  constexpr std::string_view commentEnd = "-->";
   size_t end = std::string_view::npos;
   if (cursor.len >= 5 && cursor.view().starts_with("<!--") && !cursor.noCommentEnd) {
-    end = cursor.view().find(commentEnd);
+    end = findCommentEnd(cursor.view());
     cursor.noCommentEnd = end == std::string_view::npos;
-    if (!cursor.noCommentEnd) end += commentEnd.size();
   }
   if (end == std::string_view::npos) end = static_cast<size_t>(cursor.find('>') + 1);
   const TBLOCK comment = end ? cursor.first(static_cast<uint32_t>(end)) : cursor;
@@ -150,8 +186,16 @@ void ReadTextItem(HtmlCursor& cursor, THITEM& item) {
   cursor.advance(item.text.len);
 }
 
+// Characters without width: soft hyphens, joiners and marks of direction.
+bool isNeverSeen(uint32_t c) {
+  return c == 0xAD || (c >= 0x200B && c <= 0x200F) || (c >= 0x202A && c <= 0x202E) ||
+         (c >= 0x2060 && c <= 0x206F) || c == 0xFEFF;
+}
+
 // Decodes a run in place: references, blanks and the charset. A reference to `quote` stays as it is written.
-TBLOCK DecodeHtmlRun(TBLOCK run, TCharset& charset, bool keepLines, uint8_t quote = 0) {
+// Line ends and TABs stay in addresses, which go on behind them.
+TBLOCK DecodeHtmlRun(TBLOCK run, TCharset& charset, bool keepLines, uint8_t quote = 0,
+                     bool isAddress = false) {
   uint8_t* out = writable(run.ptr);
   const uint8_t* pending = run.ptr;  // read, but not yet converted and written
   const auto flush = [&](const uint8_t* end) {
@@ -163,7 +207,8 @@ TBLOCK DecodeHtmlRun(TBLOCK run, TCharset& charset, bool keepLines, uint8_t quot
 
   uint32_t last = 0;  // the last character written
   for (TBLOCK rest = run;;) {
-    const TBLOCK plainRun = cutBefore(rest, [](uint8_t b) { return b <= ' ' || b == '&' || b == 0xA0; });
+    const TBLOCK plainRun =
+        cutBefore(rest, [](uint8_t b) { return b <= ' ' || b == '&' || b == 0xA0 || b == 0xAD; });
     if (!plainRun.empty()) last = plainRun.back();
     if (rest.empty()) break;
     const uint8_t byte = rest.front();
@@ -180,10 +225,11 @@ TBLOCK DecodeHtmlRun(TBLOCK run, TCharset& charset, bool keepLines, uint8_t quot
     }
     const bool plain = next.ptr == rest.ptr + 1;
     const bool isLineEnd = c == '\r' || c == '\n';
-    const bool continuesLetter = plain && c == 0xA0 && last > 0x7F;  // in a charset of several bytes
-    if (c == '\t' || (c == 0xA0 && !continuesLetter) || (isLineEnd && !keepLines)) c = ' ';
-    const bool dropped =
-        (c == ' ' && last == ' ' && !keepLines) || (c && c < ' ' && !(isLineEnd && keepLines));
+    const bool isKept = isAddress ? isLineEnd || c == '\t' : isLineEnd && keepLines;
+    const bool continuesLetter = plain && c > 0x7F && last > 0x7F;  // in a charset of several bytes
+    if (!isKept && (c == '\t' || (c == 0xA0 && !continuesLetter) || isLineEnd)) c = ' ';
+    const bool dropped = (c == ' ' && last == ' ' && !keepLines) || (c && c < ' ' && !isKept) ||
+                         (isNeverSeen(c) && !continuesLetter);
     if (dropped || !plain || c != byte) {
       flush(rest.ptr);
       pending = next.ptr;
@@ -254,13 +300,14 @@ void DecodeTag(THITEM& item, TCharset& charset, bool keepLines) {
   const auto isQuote = [](uint8_t c) { return BitChars[c] & bitQuote; };
   const uint8_t* const end = item.text.end();
   const uint8_t* value = std::find_if(item.text.begin(), end, isQuote);
+  const bool hasAddress = item.tag == htA || item.tag == htImg || item.tag == htImage;
   uint8_t* out = writable(value);
   while (value != end) {
     const uint8_t quote = *value;
     *out++ = *value++;
     const uint8_t* stop = value;
     while (stop != end && (*stop != quote || stop[-1] == '\\')) ++stop;
-    const TBLOCK decoded = DecodeHtmlRun(TBLOCK::between(value, stop), charset, keepLines, quote);
+    const TBLOCK decoded = DecodeHtmlRun(TBLOCK::between(value, stop), charset, keepLines, quote, hasAddress);
     std::memmove(out, decoded.ptr, decoded.len);
     out += decoded.len;
     // The close quote and what follows, up to the next value.

@@ -43,7 +43,17 @@ TEST(HtmlLexer, CutsTextAndTags) {
       {"<p title='it's'>z", "1:P:<p title='it's'>|0::z|"},
       {"<div <b>x", "1:DIV:<div|1:B:<b>|0::x|"},
       {"<div <zz>x", "1:DIV:<div <zz>|0::x|"},
-      {"<div a=\"<br><i>\">x", "1:DIV:<div a=\"<br>|1:I:<i>|0::\">x|"},
+      {"<div a=\"<br><i>\">x", "1:DIV:<div a=\"<br><i>\">|0::x|"},
+      {"<a b=\"c>x<i d=\"e\">", "1:A:<a b=\"c>x|1:I:<i d=\"e\">|"},  // a forgotten quote
+      // Only a quote behind "=" opens a value.
+      {"<a title= \"x>y\">", "1:A:<a title= \"x>y\">|"},
+      {"<b \">x", "1:B:<b \">|0::x|"},
+      {"<b a=\"1\" \" c=2>x", "1:B:<b a=\"1\" \" c=2>|0::x|"},
+      {"<b a=b=\">x<b =\">y", "1:B:<b a=b=\">|0::x|1:B:<b =\">|0::y|"},
+      {"<? a=\">x</ a=\">y", "1::<? a=\">|0::x|2::</ a=\">|0::y|"},
+      // Elements without text begin in no other tag.
+      {"<p a=\"<style>\">x</p></style>y", "1:P:<p a=\"<style>\">|0::x|2:P:</p>|2:STYLE:</style>|0::y|"},
+      {"<b x<style>y</style>", "1:B:<b x<style>|0::y|2:STYLE:</style>|"},
       {"<b<i>x", "1:B:<b|1:I:<i>|0::x|"},
       {"<b <", "1:B:<b <|"},
       {"<o:p><v:shape/><x-foo><cfoutput><Xx>",
@@ -63,9 +73,11 @@ TEST(HtmlLexer, CutsCommentsAndElements) {
       {"<!--><!-- <b>--><!DOCTYPE html>x", "3::<!-->|3::<!-- <b>-->|3::<!DOCTYPE html>|0::x|"},
       {"<!-- no > end", "3::<!-- no >|0::end|"},
       {"<!-- none", "3::<!-- none|"},
+      {"<!-- a --!>x<!--!>-->y", "3::<!-- a --!>|0::x|3::<!--!>-->|0::y|"},
       {"<script>a<b</script>c", "5:SCRIPT:<script>a<b</script>|0::c|"},
       {"<script>x</scriptx></script >", "5:SCRIPT:<script>x</scriptx></script >|"},
       {"<title></b></TITLE>", "4:TITLE:<title></b></TITLE>|"},
+      {"<style>a</style/>x<xml></xml\f>y", "6:STYLE:<style>a</style/>|0::x|7:XML:<xml></xml\f>|0::y|"},
       {"<style>p{}", "6:STYLE:<style>p{}|"},
       {"<title>a</b>b", "4:TITLE:<title>|0::a|2:B:</b>|0::b|"},
       {"<xml>a</xml", "7:XML:<xml>|0::a|2:XML:</xml|"},
@@ -111,7 +123,8 @@ TEST(HtmlLexer, ReadsHostileTextInLinearTime) {
        {repeated("<!-- >", size), repeated("<xml>", size) + "</",
         repeated("<xml>", size / 2) + "</" + repeated("x", size / 2), repeated("<xml></xml ", size),
         "<a " + repeated("<", size), "<a " + repeated("<zz", size), repeated("<b", size) + ":",
-        "<a " + repeated("<b ='", size), "<style>" + repeated("</style", size), repeated("<a \"", size)}) {
+        "<a " + repeated("<b ='", size), "<style>" + repeated("</style", size), repeated("<a \"", size),
+        "<a b='" + repeated("<b>", size) + "'", repeated("<a b='<br c=\"", size)}) {
     HtmlCursor cursor(toBlock(text));
     THITEM item;
     size_t length = 0;
@@ -141,6 +154,7 @@ TEST(HtmlDecoding, DecodesText) {
   EXPECT_EQ(decodeText(" 1\t\r\n2", true), " 1 \r\n2");
   EXPECT_EQ(decodeText("&lt;b&gt;&#1;\x01\x7F&nosuch; &eacute;"), "<b>\x7F&nosuch; \xE9");
   EXPECT_EQ(decodeText(" &nbsp;"), " ");
+  EXPECT_EQ(decodeText("V&shy;i\xAD&#8203;ag&zwnj;r&#xFEFF;a"), "Viagra");
   EXPECT_EQ(decodeText(""), "");
   EXPECT_EQ(decodeText("x\xA0y"), "x y");
   // The second byte of a letter is no blank.

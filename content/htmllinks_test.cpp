@@ -18,6 +18,10 @@ TEST_F(HtmlLinks, OfTagsAndText) {
       {"<area href=a><form action=b><iframe src=c><embed src=d>", {"a", "b", "c", "d"}},
       {"<a href='http://CD.com/?u=http%3A%2F%2FAB.com'>",
        {"http://CD.com/?u=http://AB.com", ">http://AB.com|HttpInUrl"}},
+      {"<a title=' href=http://AB.com ' href='http://CD.com'>", {"http://CD.com"}},
+      {"<a/href='http://CD.com'>", {"http://CD.com"}},
+      {"<a title='<b>x</b>' href=http://CD.com>y</a>", {"http://CD.com|y"}},
+      {"<a href='http://C\nD&#10;.\tcom\r\n/x'>", {"http://CD.com/x"}},
       // Addresses in the text.
       {"see http://AB.com/x.", {"http://AB.com/x|HttpTxtWithoutHref"}},
       {"<a href='http://AB.com/x'>http://AB.com</a>", {"http://AB.com/x|http://AB.com"}},

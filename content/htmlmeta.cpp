@@ -34,6 +34,9 @@ void THTMLCONTEXT::parseMeta(TBLOCK tag) {
     } else if (TBLOCK::BlockCompareStr(kind, "refresh") && findParameter(content, "url", value)) {
       links.add(value, toBlock("HttpRefresh"), &nestedUrls);
     }
+  } else if (GetTagParamValue(tag, "charset", value)) {
+    charset.clear();
+    charset.setName(value);
   } else if (hasContent && GetTagParamValue(tag, "name", kind)) {
     for (uint32_t i = 0; i < hmCount; ++i)
       if (TBLOCK::BlockCompareStr(kind, HtmlMetaTokens[i])) metaValues[i] = content;

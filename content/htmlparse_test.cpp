@@ -20,6 +20,8 @@ TEST_F(HtmlText, IsWhatAReaderSees) {
       {"<table><tr><td>a<td>b<tr><td>c</table>d", "\r\na b\r\ncd"},
       {"a<div><td>b", "a\r\nb"},  // a line break makes up for a blank
       {"a<select><option>b</select>c", "a c"},
+      {"<select>a<select>b", " b"},  // the second tag closes the list
+      {"<select>a<input>b<select>c<textarea>d", " b d"},
       {"a<img src=x>b<img>c<img src=cid:1>", "a!%IMG%! b c!%CID%!"},
       {"a<!-- b --><script>c</script><style>d</style><title>e</title><xml>f</xml><noscript>g</noscript>h",
        "ah"},
@@ -52,6 +54,8 @@ TEST_F(HtmlText, LeavesOutWhatIsHidden) {
       {"<font color=white>ab<table bgcolor=red><tr></font>cd", "\r\ncd", {"ab"}, 0, 0},
       {"<span style='color:white'><font color=red></span>a</font>b", "ab", {}, 0, 0},
       {"<td bgcolor=red><font color=red>a", " a", {}, 0, 0},  // a cell without a table
+      {"<style>@media print{p{}.d{display:none}}</style><p class=d>ab", "\r\nab", {}, 0, 0},
+      {"<table><tr><td style='background:#1e73be none;color:#ffffff'>ab", "\r\nab", {}, 0, 0},
       {"<font color=white><table><tr><td>a1<td bgcolor=white>b2</table>c3", "\r\na1 b2", {"c3"}, 0, 0},
   };
   for (const auto& c : cases) {
@@ -70,6 +74,7 @@ TEST_F(HtmlText, DecodesWithTheCharsetOfMeta) {
   EXPECT_EQ(parse(html), "\xC3\xA9\xE9");
   EXPECT_EQ(parse(html, "utf-8"), "\xC3\xA9\xC3\xA9");  // already converted
   EXPECT_EQ(context.charset.name.view(), "utf-8");
+  EXPECT_EQ(parse("<meta charset=\"utf-8\">\xC3\xA9"), "\xE9");
 }
 
 TEST_F(HtmlText, FlagsAndCounts) {

@@ -71,6 +71,7 @@ enum : THTMLTAG {
   htExtension = 56,  // any name that begins with "x-"
   htH5 = 59,
   htIframe = 63,
+  htTextarea = 65,
   htNoscript = 66,
   htH6 = 67,
   htComment = 68,

@@ -140,7 +140,13 @@ void openImage(THTMLCONTEXT& context, const THITEM& tag) {
   context.doImage(tag);
 }
 
+// A list ends where another one or a field begins.
+void openList(THTMLCONTEXT& context, const THITEM&) {
+  context.setFlag(hcfVoidText, !(context.flags & hcfVoidText));
+}
+
 void openInput(THTMLCONTEXT& context, const THITEM& tag) {
+  context.setFlag(hcfVoidText, false);
   if (TBLOCK::BlockCompareStr(valueOf(tag, "type"), "image")) context.doImage(tag);
 }
 
@@ -180,7 +186,8 @@ constexpr TagAction kActions[] = {
     {htHtml, set<hcfHtmlOpened>, set<hcfHtmlClosed>},
     {htBody, openBody, closeBody},
     {htPre, set<hcfPreformatted>, clear<hcfPreformatted>},
-    {htSelect, set<hcfVoidText>, clear<hcfVoidText>},
+    {htSelect, openList, clear<hcfVoidText>},
+    {htTextarea, clear<hcfVoidText>, nullptr},
     {htHr, drawRule, nullptr},
 
     {htA, openAnchor, closeAnchor},

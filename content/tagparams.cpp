@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "content/htmlentity.h"
+#include "content/tagplaces.h"
 #include "core/charset.h"
 #include "core/runs.h"
 
@@ -52,12 +53,16 @@ bool GetTagParamValue(TBLOCK text, std::string_view name, TBLOCK& value) {
   value = {};
   const TBLOCK wanted = toBlock(name);
   if (wanted.empty()) return false;
+  TagPlaces places(text.begin());
   for (int64_t at = text.find('='); at >= 0; at = text.find('=', static_cast<uint32_t>(at) + 1)) {
     const TBLOCK before = text.first(static_cast<uint32_t>(at)).rightTrimmed();
     if (!endsWithName(before, wanted)) continue;
     if (endsWithName(text.first(wanted.len), wanted))
       return false;  // text that begins with the name is no tag
-    if (!(BitChars[before[before.len - wanted.len - 1]] & beforeName)) continue;
+    const uint8_t* const start = before.end() - wanted.len;
+    if (start[-1] != '/' && !(BitChars[start[-1]] & beforeName)) continue;
+    const TagPlace place = places(start);
+    if (place == TagPlace::quotedValue || (place == TagPlace::bareValue && start[-1] == '/')) continue;
     TBLOCK rest = text.from(static_cast<uint32_t>(at) + 1);
     value = cutValue(rest, valueEnd);
     if (!value.empty()) return true;

@@ -25,6 +25,14 @@ TEST(TagParams, FindsAnAttributeByName) {
   EXPECT_EQ(param("<p style=color:red;x=1>", "x"), "1");
   EXPECT_EQ(param("<body onload=run>", "on~~~~"), "run");
   EXPECT_EQ(param("href=1 href=2", "href"), "");  // no tag
+  EXPECT_EQ(param("<img alt=\"\"src=x>", "src"), "x");
+  EXPECT_EQ(param("<a/href=\"x\">", "href"), "x");
+  EXPECT_EQ(param("<a title=x/href=1 href=2>", "href"), "2");
+  // What stands in another value is none.
+  EXPECT_EQ(param("<a title=\" href=1 \" href=\"2\">", "href"), "2");
+  EXPECT_EQ(param("<p title='style=1'>", "style"), "");
+  EXPECT_EQ(param("<a b=c=\" href='1' =\" id=2>", "href"), "1");
+  EXPECT_EQ(param("<a b=c=\" href='1' =\" id=2>", "id"), "2");
   EXPECT_EQ(param("<a =", ""), "");
 }
 
