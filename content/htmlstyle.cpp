@@ -41,6 +41,17 @@ bool cutImageUrl(TBLOCK value, TBLOCK& url) {
   return true;
 }
 
+// The colour of a background; -2 when it can't be read, unless that is none or white, as the page is.
+int32_t parseBackground(TBLOCK value) {
+  constexpr int32_t white = 0xFFFFFF;
+  constexpr const char* transparent[] = {"none", "transparent", "inherit", "initial"};
+  const int32_t color = ParseHtmlColor(value);
+  if (color != -1 ||
+      std::ranges::any_of(transparent, [&](const char* s) { return TBLOCK::BlockCompareStr(value, s); }))
+    return color;
+  return ColorCompare(ParseHtmlColor(value.firstWord()), white) ? -1 : -2;
+}
+
 // Trims a style text and removes the quotes around it.
 void unwrap(TBLOCK& style) {
   style = style.trimmed();
@@ -104,17 +115,20 @@ StyleProps::StyleProps(TBLOCK style) {
   const struct {
     std::string_view name;
     std::optional<TBLOCK>& value;
+    bool lastCounts = false;
   } known[] = {
       {"color", color},
       {"background", background},
       {"background-color", backgroundColor},
       {"background-image", backgroundImage},
-      {"display", display},
-      {"font-size", fontSize},
+      // These decide whether there is text at all, so they are read as browsers do.
+      {"display", display, true},
+      {"font-size", fontSize, true},
   };
   findDeclaration(style, [&](TBLOCK name, TBLOCK value) {
     for (const auto& prop : known)
-      if (!prop.value && TBLOCK::EqualFolded(name, toBlock(prop.name))) prop.value = value;
+      if ((!prop.value || prop.lastCounts) && TBLOCK::EqualFolded(name, toBlock(prop.name)))
+        prop.value = value;
     return false;
   });
 }
@@ -128,9 +142,9 @@ void GetStyleBackgroundColor(const StyleProps& style, int32_t& color, TBLOCK& ur
   if (style.backgroundImage && cutImageUrl(*style.backgroundImage, url))
     color = -2;
   else if (style.backgroundColor)
-    color = ParseHtmlColor(*style.backgroundColor);
+    color = parseBackground(*style.backgroundColor);
   else if (style.background)
-    color = cutImageUrl(*style.background, url) ? -2 : ParseHtmlColor(*style.background);
+    color = cutImageUrl(*style.background, url) ? -2 : parseBackground(*style.background);
 }
 
 void GetStyleFontSize(const StyleProps& style, int16_t& size) {

@@ -50,6 +50,10 @@ TEST(HtmlStyle, FindsColors) {
       {"background:red", 0xFF0000, ""},
       {"background:url('y.gif') no-repeat", -2, "y.gif"},
       {"background:#fff no-repeat", -1, ""},
+      {"background:transparent", -1, ""},
+      {"background:#1e73be none repeat", -2, ""},
+      {"background-color:#1e73be !important", -2, ""},
+      {"background-color:rgba(0,0,0,.8)", -2, ""},
       {"color:red", 5, ""},
   };
   for (const auto& c : cases) {
@@ -74,6 +78,8 @@ TEST(HtmlStyle, FindsFontSizes) {
     int16_t size;
   } styles[] = {
       {"display:None;font-size:12px", 0},
+      {"display:none;display:block", unchanged},
+      {"font-size:0;font-size:16px", 16},
       {"font-size:x-large", 24},
       {"font-size:small", 12},
       {"font-size:1.2em", 12},

@@ -53,6 +53,14 @@ Split splitAt(TBLOCK text, std::string_view mark) {
   return {text.first(static_cast<uint32_t>(at)), text.from(static_cast<uint32_t>(at + mark.size())), true};
 }
 
+// Cuts off the rest of a block, with the brace that closes it.
+TBLOCK cutBlock(TBLOCK& text) {
+  uint32_t depth = 1;
+  const TBLOCK block = cutBefore(text, [&](uint8_t c) { return !(depth += (c == '{') - (c == '}')); });
+  text.advance(1);
+  return block;
+}
+
 }  // namespace
 
 TSTYLEITEM::TSTYLEITEM(TBLOCK selector) {
@@ -150,6 +158,12 @@ void THTMLCONTEXT::parseStyle(TBLOCK element) {
       break;
     }
     body = block.behind;
+    if (selectors.find('@') >= 0 && declarations.find('{') >= 0) {
+      // Rules for some devices only, such as phones or printers.
+      body = rule.behind;
+      styleValue -= countWords(selectors) + countWords(cutBlock(body));
+      continue;
+    }
     if (selectors.empty() || declarations.find(':') < 0) continue;
     styleValue -= countWords(selectors) + countWords(declarations);
     parseStyleBlock(selectors, declarations);

@@ -55,6 +55,16 @@ TEST_F(StyleSheet, SelectsByTagClassAndId) {
   EXPECT_EQ(color("<div class=x>"), 6);
 }
 
+TEST_F(StyleSheet, PassesOverRulesForSomeDevices) {
+  read("<style>@media print{b{color:#1}p{color:#2}} p{color:#000003} @media(x){a{}i{color:#4}</style>");
+  EXPECT_EQ(color("<p>"), 3);
+  EXPECT_EQ(color("<b>"), unset);
+  EXPECT_EQ(color("<i>"), unset);
+  EXPECT_EQ(context.styleValue, -17);
+  read("<style>@media print{}b{color:#000005}");
+  EXPECT_EQ(color("<b>"), 5);
+}
+
 TEST_F(StyleSheet, IsUncertainAboutCombinedSelectors) {
   read("<style><!-- div p{color:red} a:hover{color:red;background:red} --></style>");
   EXPECT_EQ(color("<div>"), -2);
