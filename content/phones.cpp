@@ -72,6 +72,18 @@ struct Candidate {
   TBLOCK lineHead() const { return line.first(kLineHead); }
 };
 
+// Without the words at its end that only look like digits, as in "06 12 34 56 78 or".
+TBLOCK withoutWords(TBLOCK number) {
+  for (;;) {
+    const uint8_t* last = number.end();
+    while (last != number.begin() && !readsAsDigit(last[-1])) --last;
+    const uint8_t* first = last;
+    while (first != number.begin() && readsAsDigit(first[-1])) --first;
+    if (first == last || std::any_of(first, last, isDigit)) return number;
+    number = TBLOCK::between(number.begin(), first).rightTrimmed();
+  }
+}
+
 // Dates, prices, times and addresses of other kinds.
 bool isNoPhone(const Candidate& c) {
   if (containsAny(c.prefix, {"Message du", " Date", "Received", "id", "license"})) return true;
@@ -162,14 +174,14 @@ void parseLine(TBLOCK line, PHONELIST& phones) {
     const uint8_t* const end = std::find_if_not(start, rest.end(), isPhoneByte);
     const TBLOCK prefix = TBLOCK::between(rest.ptr, start);
     Candidate c{line, prefix.rightTrimmed(), TBLOCK::between(start, end)};
-    c.number = c.number.rightTrimmed();
+    c.number = withoutWords(c.number.rightTrimmed());
     rest.advance(prefix.len + c.number.len);
 
     if (c.number.len < kShortestNumber) continue;
     if (TBLOCK::BlockContainsStr(prefix, " ref") && !TBLOCK::BlockContainsStr(prefix, "refund")) continue;
     if (TBLOCK::IsBlockPrefixedByStr(prefix, "<!-- ")) return;
     const uint8_t* const token = urlStart(start);
-    if (TBLOCK::IsBlockPrefixedByStr(TBLOCK::between(token, start), "http:") || isNoPhone(c)) continue;
+    if (beginsWithAny(TBLOCK::between(token, start), {"http:", "https:"}) || isNoPhone(c)) continue;
     if (const int64_t bracket = c.number.find('('); bracket >= 10 && c.number.find(')') < 0)
       c.number.len = static_cast<uint32_t>(bracket);
     addNumber(c, phones);

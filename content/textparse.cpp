@@ -5,23 +5,44 @@
 
 #include "content/htmllexer.h"
 #include "content/tagparams.h"
+#include "core/byteset.h"
+#include "core/endswith.h"
 #include "core/runs.h"
 
 using namespace std::literals;
 
 namespace {
 
-constexpr uint32_t kTagHead = 64;  // enough of a tag to know it
+constexpr uint32_t kTagHead = 64;    // enough of a tag to know it
+constexpr uint32_t kDataScheme = 6;  // length of "(data:"
 constexpr std::string_view kImage = "!%IMG%!"sv, kData = "!%DATA%!"sv;
 
 constexpr auto isWhite = [](uint8_t c) { return (BitChars[c] & bitWhiteSpace) != 0; };
 constexpr auto isGreater = [](uint8_t c) { return c == '>'; };
 constexpr auto isAt = [](uint8_t c) { return c == '@'; };
 
-// The place behind the next byte c, or the end.
-const uint8_t* behindNext(TBLOCK text, uint8_t c) {
-  const int64_t at = text.find(c);
-  return at < 0 ? text.end() : text.ptr + at + 1;
+// The place behind inline data, given from its media type on, and behind the bracket that closes it. What
+// can't be part of the data is text that readers see.
+const uint8_t* behindData(TBLOCK rest, uint8_t close) {
+  constexpr ByteSet params("+-./;=_"sv);
+  const auto isAlphaNum = [](uint8_t c) { return (BitChars[c] & (bitAlpha | bitDigit)) != 0; };
+  const auto isBase64 = [](uint8_t c) { return (ExtBitChars[c] & extBitBase64) != 0 || c == '='; };
+  const auto isLineEnd = [](uint8_t c) { return c == '\r' || c == '\n'; };
+  const auto behind = [&](TBLOCK text) { return text.ptr + (!text.empty() && text.front() == close); };
+
+  TBLOCK data = rest;
+  const TBLOCK head = cutBefore(data, [&](uint8_t c) { return !isAlphaNum(c) && !params.has(c); });
+  if (!EndsWith(head, ";base64") || data.empty() || data.front() != ',') {
+    TBLOCK::BlockBeforeChar(rest, '/');
+    cutBefore(rest, [&](uint8_t c) { return !isAlphaNum(c) && c != '+' && c != '-'; });
+    return behind(rest);
+  }
+  data.advance(1);
+  TBLOCK lines = data;
+  cutBefore(lines, [&](uint8_t c) { return !isBase64(c) && !isLineEnd(c); });
+  if (lines.empty() || lines.front() == close) return behind(lines);
+  cutBefore(data, [&](uint8_t c) { return !isBase64(c); });  // nothing closes it: the next lines may be text
+  return data.ptr;
 }
 
 // Drops quote marks and inline data from a text, in place.
@@ -104,7 +125,8 @@ const uint8_t* TextRewriter::angleBracket(const uint8_t* p) {
   const TBLOCK rest = from(p);
   constexpr char attachedMessage[] = "<<message.txt>>";
   if (TBLOCK::IsBlockPrefixedByStr(rest, attachedMessage)) return p + sizeof attachedMessage - 1;
-  if (TBLOCK::IsBlockPrefixedByStr(rest, "<data:image/")) return replace(p, behindNext(rest, '>'), kImage);
+  if (TBLOCK::IsBlockPrefixedByStr(rest, "<data:image/"))
+    return replace(p, behindData(rest.from(kDataScheme), '>'), kImage);
 
   const uint8_t* const close = nextGreater_(p, end_);
   if (nextAt_(p, end_) < close && nextWhite_(p, end_) >= close) {
@@ -126,9 +148,10 @@ const uint8_t* TextRewriter::angleBracket(const uint8_t* p) {
 
 const uint8_t* TextRewriter::parenthesis(const uint8_t* p) {
   const TBLOCK rest = from(p);
-  if (TBLOCK::IsBlockPrefixedByStr(rest, "(data:image/")) return replace(p, behindNext(rest, ')'), kImage);
+  if (TBLOCK::IsBlockPrefixedByStr(rest, "(data:image/"))
+    return replace(p, behindData(rest.from(kDataScheme), ')'), kImage);
   if (TBLOCK::IsBlockPrefixedByStr(rest, "(data:application/"))
-    return replace(p, behindNext(rest, ')'), kData);
+    return replace(p, behindData(rest.from(kDataScheme), ')'), kData);
   return p + 1;
 }
 

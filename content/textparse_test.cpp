@@ -46,6 +46,12 @@ TEST_F(QxTextParseTest, DropsQuoteMarksAndInlineData) {
       {"src=data:image/gif;base64,R0lG rest", "src=data:!%IMG%! rest"},
       {"image/svg+xml;base64,AA Image/gif;base64,AA", "image/svg+xml;base64,AA Image/gif;base64,AA"},
       {"a <data:image/png;base64,AAAA> b", "a !%IMG%! b"},
+      {"(data:image/png;base64,\r\nAAAA\r\nAA==) b", "!%IMG%! b"},
+      // What can't belong to the data is text.
+      {"(data:image/\nsee www.x", "!%IMG%!\nsee www.x"},
+      {"(data:application/x\nsee)", "!%DATA%!\nsee)"},
+      {"<data:image/svg+xml> b", "!%IMG%! b"},
+      {"<data:image/gif;base64,AA\nsee www.x", "!%IMG%!\nsee www.x"},
       {"<<Message.txt>> > x", "<<Message.txt>> > x"},
       {"Write to <a@b> now", "Write to <a@b> now"},
       {"Write to <a@b", "Write to <a@b"},  // there is no room for a bracket

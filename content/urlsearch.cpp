@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <array>
 
+#include "content/tagparams.h"
 #include "content/url.h"
 #include "core/runs.h"
 
@@ -11,6 +12,7 @@ constexpr int32_t kLongestHost = 2048;  // with its user and port
 constexpr uint32_t kLongestBracketed = 65536;
 constexpr uint32_t kLongestTld = 9;
 constexpr uint32_t kMaxTldPieces = 16;
+constexpr uint32_t kMaxDecodings = 8;
 constexpr uint32_t kLongestJoin = 64;  // of a host written in pieces
 
 constexpr uint32_t kDomainClasses = bitDomain | bitAccent;
@@ -33,6 +35,13 @@ bool beginsWithScheme(TBLOCK text) {
 
 TBLOCK withoutPunctuation(TBLOCK url) {
   while (!url.empty() && BitChars[url.back()] & (bitComma | bitDot | bitColon | bitSemicolon)) --url.len;
+  return url;
+}
+
+// A URL ends before the mark that stands for an image in the text.
+TBLOCK beforeImage(TBLOCK url) {
+  for (const std::string_view mark : {"!%IMG%!", "!%CID%!", "!%DATA%!"})
+    url = url.first(static_cast<uint32_t>(std::min<size_t>(url.view().find(mark), url.len)));
   return url;
 }
 
@@ -90,6 +99,12 @@ class UrlSearch {
   TBLOCK joinPieces(TBLOCK host, const uint8_t*& start, Joined& joined) const;
   TBLOCK withoutTlds(TBLOCK host);
   TBLOCK readPath(const uint8_t* behindHost) const;
+  // Whether a host is still worth decoding: hostile text can make many URLs end in the same one.
+  bool mayDecode(const uint8_t* hostEnd) {
+    decodings_ = decodedEnd_ == hostEnd ? decodings_ + 1 : 0;
+    decodedEnd_ = hostEnd;
+    return decodings_ < kMaxDecodings;
+  }
 
   const uint8_t* const begin_;
   const uint8_t* at_;
@@ -100,6 +115,8 @@ class UrlSearch {
   NextByte<decltype(endsHost)> hostEnd_;
   RunStart<decltype(isDomainByte)> domainStart_;
   const uint8_t* refusedUntil_ = nullptr;  // explicit URLs that begin before it end in a refused host
+  const uint8_t* decodedEnd_ = nullptr;    // of the last escaped host
+  uint32_t decodings_ = 0;                 // of that host, but the first
   TBLOCK longHost_, longHostWithoutTlds_;  // the last long host and what withoutTlds() made of it
 };
 
@@ -108,21 +125,29 @@ TBLOCK UrlSearch::explicitUrl() {
   TBLOCK host = rest();
   const uint32_t protocol = TBLOCKURL::ParseBlockUrlProtocol(host);
   if (TBLOCK::between(at_, host.ptr).find('\\') >= 0) return {};  // no byte of a URL
-  const uint8_t* const hostEnd = hostEnd_(host.ptr, host.first(kLongestHost + 1).end());
-  if (hostEnd - host.ptr > kLongestHost) return {};
-  host = TBLOCK::between(host.ptr, hostEnd);
+  const uint8_t* const hostLimit = hostEnd_(host.ptr, host.first(kLongestHost + 1).end());
+  if (hostLimit - host.ptr > kLongestHost) return {};
+  host = beforeImage(TBLOCK::between(host.ptr, hostLimit));
+  const uint8_t* const hostEnd = host.end();
   if (protocol == upNone && host.find('.') < 0 && host.find('@') < 0) return {};
 
   TBLOCK head = TBLOCK::between(at_, hostEnd);
   if (hostEnd == end_ || !isUrlByte(*hostEnd)) head = withoutPunctuation(head);
+  std::string decoded;
+  const bool escaped = host.find('%') >= 0 && mayDecode(hostEnd);
+  if (escaped) {  // its dots, perhaps
+    decoded = head.view();
+    int32_t obfuscations = 0;
+    head = DecodeUrl(toBlock(decoded), obfuscations, false);
+  }
   TBLOCKURL url;
   url.parseUrl(head, dico_);
   if (url.domain.empty() || (!url.tld.empty() && !isTld(url.tld))) {
     const TBLOCK label = lastLabel(url.host);
-    if (label.len < url.host.len) refusedUntil_ = label.ptr - 1;
+    if (!escaped && label.len < url.host.len) refusedUntil_ = label.ptr - 1;
     return {};
   }
-  const TBLOCK found = TBLOCK::between(at_, std::find_if_not(hostEnd, end_, isUrlByte));
+  const TBLOCK found = beforeImage(TBLOCK::between(at_, std::find_if_not(hostEnd, end_, isUrlByte)));
   at_ = found.end();
   return withoutPunctuation(found);
 }
@@ -210,11 +235,13 @@ TBLOCK UrlSearch::withoutTlds(TBLOCK host) {
   return rest;
 }
 
-// The path and query behind a host, perhaps after a gap; empty when there is none.
+// The path and query behind a host, perhaps after a gap; empty when there is none. A "?" alone ends a
+// sentence.
 TBLOCK UrlSearch::readPath(const uint8_t* behindHost) const {
   const uint8_t* const first = std::find_if(behindHost, end_, isUrlByte);
   if (first == end_ || (*first != '/' && *first != '?')) return {};
-  return TBLOCK::between(first, std::find_if_not(first, end_, isUrlByte));
+  const TBLOCK path = beforeImage(TBLOCK::between(first, std::find_if_not(first, end_, isUrlByte)));
+  return *first == '?' && std::ranges::none_of(path, isAlphaNum) ? TBLOCK{} : path;
 }
 
 TBLOCK UrlSearch::bareHost() {
@@ -241,9 +268,11 @@ TBLOCK UrlSearch::bareHost() {
   if (!before.empty() && !before.any(bitLetter)) return {};  // a number
 
   const TBLOCK path = readPath(tld.end);
+  const bool isSplit = !isAlphaNum(at_[1]);  // the word may as well begin a sentence
+  if ((isSplit || (path.empty() && before.empty())) && !hasScheme &&
+      !dico_->matchSection(dico_->sectionByName("Tld2"), tld.text()))
+    return {};
   if (path.empty()) {
-    if (before.empty() && !hasScheme && !dico_->matchSection(dico_->sectionByName("Tld2"), tld.text()))
-      return {};
     const TBLOCK next = TBLOCK::between(tld.end, end_).first(kLongestHost);
     const int64_t sign = next.find('@');
     if (sign >= 0 && next.first(static_cast<uint32_t>(sign)).all(bitUrl)) return {};

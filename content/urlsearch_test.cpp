@@ -37,15 +37,37 @@ TEST(FindUrl, FindsUrlsInText) {
       {"go to AB.co.uk/", "AB.co.uk/"},
       {"go to ...AB.com (/a)", "AB.com/a"},
       {"go to \xC9t\xE9.com", "\xC9t\xE9.com"},
+      {"go to AB.com? Yes", "AB.com"},
+      {"see http://www%2eAB%2Ecom/x", "http://www%2eAB%2Ecom/x"},
+      {"http://AB.com/x!%IMG%! a", "http://AB.com/x"},
+      {"http://AB.com!%CID%!", "http://AB.com"},
+      {"AB.com/x!%IMG%!", "AB.com/x"},
   };
   for (const auto& c : cases) EXPECT_THAT(found(c.text), ElementsAre(c.url)) << c.text;
 }
 
 TEST(FindUrl, PassesOverOtherText) {
-  for (const char* text :
-       {"", "nothing", "L@AB.com", "AB.com@CD.zz", "go to A.com", "go to AB.net", "1.5.AB.com",
-        "go to -AB.com", "version 1.5 or 2.0", "http://", "http://localhost/", "http://AB.zz/",
-        "http:\\\\AB.zz", "www.", "<http", "AB..com", ".com", "com. net"})
+  for (const char* text : {"",
+                           "nothing",
+                           "L@AB.com",
+                           "AB.com@CD.zz",
+                           "go to A.com",
+                           "go to AB.net",
+                           "1.5.AB.com",
+                           "go to -AB.com",
+                           "version 1.5 or 2.0",
+                           "http://",
+                           "http://localhost/",
+                           "http://AB.zz/",
+                           "http:\\\\AB.zz",
+                           "www.",
+                           "<http",
+                           "AB..com",
+                           ".com",
+                           "com. net",
+                           "will work. Net? So",
+                           "right. Net/so",
+                           "http://AB%2ezz/"})
     EXPECT_THAT(found(text), ElementsAre()) << text;
 }
 
