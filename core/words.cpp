@@ -47,7 +47,8 @@ bool IsMailAddress(TBLOCK text, TBLOCK* local, TBLOCK* domain) {
   bool quoted = false;
   for (uint8_t c : before) {
     if (c == '"') quoted = !quoted;
-    if (!quoted && !(BitChars[c] & bitEmail)) return false;
+    const bool allowed = BitChars[c] & bitEmail || (c >= 0x80 && c != 0xA0);
+    if (!quoted && !allowed) return false;
   }
   if (local) *local = before;
   if (domain) *domain = host;

@@ -42,7 +42,8 @@ TEST(FindEmail, NeedsLocalPartAndDot) {
 }
 
 TEST(IsMailAddress, WantsHostWithDot) {
-  for (const char* s : {"a.b@c.d", "@c.d", "\"a (b) @\"@c.d"}) EXPECT_TRUE(IsMailAddress(toBlock(s))) << s;
+  for (const char* s : {"a.b@c.d", "@c.d", "\xE4g@c.d", "\"a (b) @\"@c.d"})
+    EXPECT_TRUE(IsMailAddress(toBlock(s))) << s;
   for (const char* s : {"", "a@b@c.d", "a", "a@", "a@localhost", "a b@c.d", "\"a@c.d", "a@c.d>", "a@c_d.e"})
     EXPECT_FALSE(IsMailAddress(toBlock(s))) << s;
   TBLOCK local, domain;

@@ -12,13 +12,13 @@ namespace {
 constexpr const char* kMediaTypes[] = {"text", "multipart", "image", "application", "message", "audio"};
 
 // Appends one section of a parameter written in the form of RFC 2231. The first one may name the charset.
-void appendSection(TBLOCK value, bool encoded, TCharset& charset, BLOCK& out) {
+void appendSection(TBLOCK value, bool encoded, bool first, TCharset& charset, BLOCK& out) {
   value = TBLOCK::BlockBeforeUnquotedChar(value, ' ').unquoted();
   if (!encoded) {
     out.add(value);
     return;
   }
-  if (std::count(value.begin(), value.end(), '\'') == 2) {
+  if (first && std::count(value.begin(), value.end(), '\'') >= 2) {
     charset.setName(TBLOCK::BlockBeforeChar(value, '\''));
     TBLOCK::BlockBeforeChar(value, '\'');  // the language
   }
@@ -58,14 +58,14 @@ bool ParseRFC2231Field(const TBLOCKVECT& pieces, BLOCK& out) {
   out.empty();
   out.addSpace(length);
   TCharset charset;
-  if (whole.place) appendSection(whole.value, true, charset, out);
+  if (whole.place) appendSection(whole.value, true, true, charset, out);
   int32_t expected = 0;
   uint32_t latest = 0;  // place of the last piece needed so far
   for (const Section& section : sections) {
     if (section.number < expected) continue;  // given twice
     if (section.number > expected++) break;
     latest = std::max(latest, section.place);
-    if (latest > whole.place) appendSection(section.value, section.encoded, charset, out);
+    if (latest > whole.place) appendSection(section.value, section.encoded, !section.number, charset, out);
   }
   return out.length() > 0;
 }

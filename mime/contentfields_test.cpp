@@ -73,6 +73,8 @@ TEST(ContentFields, JoinsFileNamesGivenInPieces) {
       {"filename*0=a; filename*0=x; filename*x=y; filename*1=b", "ab"},
       {"filename*=iso-8859-1'en'caf%E9%2F", "caf\xE9/"},
       {"filename*=\"utf-8''a%20b.exe\"", "a b.exe"},
+      {"filename*=UTF-8''L'avis%20'd%C3%A9taill%C3%A9.pdf", "L'avis 'd\xE9taill\xE9.pdf"},
+      {"filename*0*=''a; filename*1*='b'c", "a'b'c"},
       {"filename=\"a.exe\"; filename*1=x", "a.exe"},  // a piece that leads to nothing hides no name
   };
   for (const auto& c : cases) {

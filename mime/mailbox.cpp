@@ -43,14 +43,32 @@ TBLOCK firstMailbox(TBLOCK text) {
   return TBLOCK::between(text.begin(), piece.end());
 }
 
-// Finds name and address in "name <address>", "address (name)" or one of both.
+// Where the comment begins that ends a text, which may be nested; npos when its parentheses don't match.
+size_t findComment(TBLOCK text) {
+  uint32_t depth = 0;
+  for (uint32_t i = text.len; i--;) {
+    if (text[i] == ')') ++depth;
+    if (text[i] == '(' && !--depth) return i;
+  }
+  return std::string_view::npos;
+}
+
+// Finds name and address in "name <address>", "address (name)" or one of both. Behind either there may be
+// remarks.
 void splitText(TMAILBOX& box) {
   TBLOCK& text = box.text;
-  const bool comment = text.back() == ')';
   size_t open = std::string_view::npos;
-  if (comment) {
+  while (text.back() == ')') {
     open = text.view().rfind('(');
-  } else if (text.back() == '>') {
+    const size_t comment = findComment(text);
+    if (comment == std::string_view::npos) break;
+    open = comment;
+    const TBLOCK before = text.first(static_cast<uint32_t>(open)).rightTrimmed();
+    if (before.empty() || (before.back() != '>' && before.back() != ')')) break;
+    text = before;
+  }
+  const bool comment = text.back() == ')';
+  if (text.back() == '>') {
     box.flags = TMAILBOX::angled;
     open = text.view().rfind('<');
     // Behind the address there may be more brackets.

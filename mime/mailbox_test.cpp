@@ -34,6 +34,11 @@ TEST(MailBox, FindsNameAndAddress) {
       {"JOHN DOE <x@d.com>", "JOHN DOE", "x@d.com", "uub", 1},
       {"x@d.com (John)", "John", "x@d.com", "ce"},
       {"x@d.com", "", "x@d.com", "e"},
+      // Remarks behind the address.
+      {"A <x@d.com> (x)", "A", "x@d.com", "ub", 1},
+      {"x@d.com (A (b))", "A (b)", "x@d.com", "ule"},
+      {"x@d.com (A) (b)", "A", "x@d.com", "ue"},
+      {"A <b\xE4@d.com>", "A", "b\xE4@d.com", "ub", 1},
       {" ,<x@d.com>, ", "", "x@d.com", "b", 1},
       {"A <x@d.com> b> c>", "A", "x@d.com", "ub", 1},
       {"A <b> <x@d.com>", "A <b>", "x@d.com", "ulb", 1},
@@ -105,6 +110,9 @@ TEST(MailBox, TakesLinearTimeForLongNames) {
   std::string words;
   for (int i = 0; i < 100; ++i) words += word.substr(0, 1 << 13) + "b ";
   EXPECT_EQ(parsed(words + "<" + word + "c@d.com>").scheme, 4);
+  std::string remarks;
+  while (remarks.size() < 1 << 20) remarks += "()) ";
+  EXPECT_TRUE(parsed(remarks).address.empty());
 }
 
 TEST(MailBoxVector, KeepsRecordsInOrder) {

@@ -7,6 +7,7 @@
 #include <limits>
 #include <optional>
 #include <string_view>
+#include <utility>
 
 namespace {
 
@@ -123,6 +124,10 @@ class DateReader {
 
   void takeName(TBLOCK word) {
     if (!month_ && (month_ = valueOf(kMonths, word))) return;
+    if (const auto month = mayBeDay_ && !day_ ? valueOf(kMonths, word) : std::nullopt) {
+      day_ = std::exchange(month_, month);
+      return;
+    }
     if (!date_.weekday && (date_.weekday = valueOf(kDays, word).value_or(0))) return;
     if (!clock_) return;
     if (const auto hours = hasZone_ ? std::nullopt : valueOf(kZones, word)) {
@@ -130,19 +135,27 @@ class DateReader {
       hasZone_ = true;
     } else if (*clock_ < kHalfDay && TBLOCK::BlockCompareStr(word, "pm")) {
       *clock_ += kHalfDay;
+    } else if (*clock_ >= kHalfDay && *clock_ < kHalfDay + 3600 && TBLOCK::BlockCompareStr(word, "am")) {
+      *clock_ -= kHalfDay;
     }
   }
 
   // False when the date is there already.
   bool takeNumber(int32_t n) {
-    if (!day_ && n >= 1 && n <= 31)
-      day_ = n;
-    else if (!month_ && n >= 1 && n <= 12)
+    const bool isMonth = !month_ && n >= 1 && n <= 12;
+    if (isMonth && !day_ && yearFirst_) {
       month_ = n;
-    else if (!year_)
+      mayBeDay_ = true;
+    } else if (!day_ && n >= 1 && n <= 31) {
+      day_ = n;
+    } else if (isMonth) {
+      month_ = n;
+    } else if (!year_) {
+      yearFirst_ = !day_ && !month_ && n > 999;
       year_ = yearOf(n);
-    else
+    } else {
       return !hasDate();
+    }
     return true;
   }
 
@@ -156,7 +169,7 @@ class DateReader {
       parts[count] = static_cast<uint32_t>(TBLOCK::BlockToInt(part));
     }
     const auto [hour, minute, second] = parts;
-    if (count == 3 && (hour > 23 || minute > 59 || second > 59)) return false;
+    if (count == 3 && (hour > 23 || minute > 59 || second > 60)) return false;
     clock_ = static_cast<int32_t>(hour * 3600 + minute * 60 + second);
     if (!day_ || !month_ || (count == 2 && !year_)) date_.invalid = true;
     return true;
@@ -217,6 +230,8 @@ class DateReader {
   std::optional<int32_t> day_, month_, year_;
   std::optional<int32_t> clock_;  // seconds of the day
   bool hasZone_ = false;
+  bool yearFirst_ = false;  // as in 2024-01-31
+  bool mayBeDay_ = false;   // the month behind such a year, as in "2024 31 Jan"
 };
 
 struct Moment {

@@ -16,7 +16,7 @@ constexpr std::string_view kKeywords[] = {"from", "by", "via", "with", "id", "fo
 
 constexpr ByteSet kSingle(",;<>@["sv);      // atoms of one byte
 constexpr ByteSet kWordEnd(" @<>[,;\t"sv);  // what ends any other word
-constexpr ByteSet kOpening("(["sv), kClosing(")]"sv);
+constexpr ByteSet kClosing(")]"sv);
 
 // Length of the comment that begins a text, with its parentheses.
 uint32_t commentLength(TBLOCK text) {
@@ -113,8 +113,9 @@ void BLOCKRECEIVED::parseFromIp() {
   for (TBLOCK rest = fromPart; !rest.empty();) {
     TBLOCK word = rest.firstWord();
     rest = TBLOCK::between(word.end(), rest.end());
-    while (!word.empty() && kOpening.has(word.front())) word.advance(1);
     while (!word.empty() && kClosing.has(word.back())) --word.len;
+    // Before the address there may be a user or the name of the host.
+    word.advance(static_cast<uint32_t>(word.view().find_last_of("@([") + 1));
     const TBLOCK address = IpAddress(word);
     if (address.empty()) continue;
     fromIp = TBLOCK::IsBlockPrefixedByStr(address, mapped.data()) ? address.from(mapped.size()) : address;

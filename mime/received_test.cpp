@@ -51,9 +51,15 @@ TEST(Received, FindsTheLastAddressOfTheSender) {
   const struct {
     const char *value, *ip;
   } cases[] = {
-      {"from H1 (H2 [192.0.2.7]) by [192.0.2.8]", "192.0.2.7"}, {"from [IPv6:2001:db8::1]", "2001:db8::1"},
-      {"from ([::ffff:198.51.100.4])", "198.51.100.4"},         {"from 1.2.3.4:25", "1.2.3.4"},
-      {"from 1.2.3.4 ([5.6.7.8]:25) (H)", "5.6.7.8"},           {"from 1.2.3", ""},
+      {"from H1 (H2 [192.0.2.7]) by [192.0.2.8]", "192.0.2.7"},
+      {"from [IPv6:2001:db8::1]", "2001:db8::1"},
+      {"from ([::ffff:198.51.100.4])", "198.51.100.4"},
+      {"from 1.2.3.4:25", "1.2.3.4"},
+      {"from 1.2.3.4 ([5.6.7.8]:25) (H)", "5.6.7.8"},
+      {"from 1.2.3", ""},
+      {"from 9.9.9.9 (IDENT:root@[8.8.4.4]) by H", "8.8.4.4"},
+      {"from H (user@8.8.4.4)", "8.8.4.4"},
+      {"from H([8.8.4.4])", "8.8.4.4"},
   };
   for (const auto& c : cases) EXPECT_EQ(text(parsed(c.value).fromIp), c.ip) << c.value;
 }
