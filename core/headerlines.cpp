@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "core/rawtext.h"
 #include "core/tblock.h"
 #include "core/tblockvect.h"
 
@@ -61,7 +62,7 @@ uint32_t TBLOCK::BlockParseHeader(TBLOCK header, TBLOCKVECT& fields, bool unfold
     if (!unfold || line.front() != ' ') {
       std::fill(gap, gapEnd, ' ');
       gap = gapEnd = nullptr;
-      fields.append(line.rightTrimmed());
+      fields.append(rightTrimmedRaw(line));
     } else if (fields.count()) {
       TBLOCK field = fields.back();
       gapEnd = text + line.len;
@@ -71,7 +72,7 @@ uint32_t TBLOCK::BlockParseHeader(TBLOCK header, TBLOCKVECT& fields, bool unfold
       std::memmove(gap, line.ptr, line.len);
       gap += line.len;
       field.len += 1 + line.len;
-      fields.set(field.rightTrimmed(), fields.count() - 1);
+      fields.set(rightTrimmedRaw(field), fields.count() - 1);
     }
   }
   std::fill(gap, gapEnd, ' ');
@@ -156,7 +157,7 @@ int TBLOCK::BlockFindNextPart(TBLOCK& rest, TBLOCK& part, TBLOCK boundary) {
       result = part.view().ends_with("\r\n\r\n") ? 1 : 2;
     BlockNextLine(rest);
   }
-  part = part.rightTrimmed();
+  part = rightTrimmedRaw(part);
   return result;
 }
 

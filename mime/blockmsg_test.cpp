@@ -40,6 +40,9 @@ TEST(BlockMsg, ChoosesTheMainParts) {
                                "--c\r\nContent-Type: image/png\r\n\r\n<p>\r\n--c--")),
        "", ""},
       {"no epilogue", multipart("mixed", "--b--\r\n" + plain + "\r\n\r\n1"), "", ""},
+      {"text behind a uuencoded line", "A: b\r\n\r\nbegin 644 a\n#86)C\nx", "begin 644 a\n#86)C\nx", ""},
+      {"the same in HTML", multipart("mixed", part(plain, "1") + part(html, "begin 644 a\n#86)C\n<b>")), "1",
+       "begin 644 a\n#86)C\n<b>"},
       {"an untyped part", multipart("mixed", part("A: b", "1") + part(html, "2")), "1", "2"},
   };
   for (const auto& c : cases) {

@@ -1,12 +1,14 @@
 #include "mime/blockpart.h"
 
+#include "core/rawtext.h"
+
 namespace {
 
 // The value of a header line; false when it isn't the line of that name.
 bool readField(TBLOCK line, TBLOCK name, TBLOCK& value) {
   if (line.len <= name.len || line[name.len] != ':') return false;
   if (!TBLOCK::EqualFolded(line.first(name.len), name)) return false;
-  value = line.from(name.len + 1).trimmed().unquoted();
+  value = rightTrimmedRaw(line.from(name.len + 1).leftTrimmed()).unquoted();
   return true;
 }
 
@@ -22,7 +24,9 @@ void BLOCKPART::clear() {
   headerLines.empty();
   archiveListing.clear();
   memberExtensions.empty();
-  for (BLOCK* buffer : {&headerCopy, &decodedCopy, &nameBuffer2231, &filenameBuffer2231, &fileNameBuffer})
+  moreExtensions.clear();
+  for (BLOCK* buffer :
+       {&headerCopy, &decodedCopy, &nameBuffer2231, &filenameBuffer2231, &fileNameBuffer, &extensionBuffer})
     buffer->empty();
 }
 

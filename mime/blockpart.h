@@ -28,6 +28,7 @@ enum PartFlag : uint32_t {
   pfNoEmptyLine = 0x1000,    // (message)
   pfMultipartText = 0x2000,  // (message)
   pfUnquotedName = 0x4000,   // (message)
+  pfUuencoded = 0x8000,      // the body begins with a uuencoded file
 };
 
 enum PartContent : int32_t {
@@ -137,7 +138,7 @@ class BLOCKPART : public PartFields {
  protected:
   static TBLOCK trimPart(TBLOCK& text);
   static int32_t parseContentType(TBLOCK type);
-  // Whether text is uuencoded; `name` receives the file's name.
+  // Whether text begins with a uuencoded file; `name` receives its name.
   static bool _checkUUencoded(TBLOCK text, TBLOCK& name);
 
  private:
@@ -149,12 +150,14 @@ class BLOCKPART : public PartFields {
   void parseMultiPartType();
   void addChild(TBLOCK text, int delimiter);
   void findFileName();
+  void findExtension();
   void sniffBase64();
   void _decodeStuffAndUU();
   void beginListing(char mark);
 
   BLOCK headerCopy{0, 0};   // unfolded in place
   BLOCK decodedCopy{0, 0};  // decoded in place
-  BLOCK nameBuffer2231{0, 0}, filenameBuffer2231{0, 0}, fileNameBuffer{0, 0};
+  BLOCK nameBuffer2231{0, 0}, filenameBuffer2231{0, 0}, fileNameBuffer{0, 0}, extensionBuffer{0, 0};
+  STR moreExtensions;  // of members that archiveListing has no room for
   uint32_t depth = 0;  // of nested multiparts
 };

@@ -38,6 +38,5 @@ TBLOCK BLOCKPART::decodeContent() {
 
 void BLOCKPART::_decodeStuffAndUU() {
   body = body.withoutLineEnds();
-  TBLOCK name;
-  if (_checkUUencoded(body, name)) TBLOCK::DecodeUU(body);
+  if (flags & pfUuencoded) TBLOCK::DecodeUU(body);
 }

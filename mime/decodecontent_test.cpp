@@ -17,7 +17,7 @@ TEST(DecodeContent, UndoesEncodingAndCharset) {
        "w6l4", "\xC3\xA9x"},
       {"Content-Type: application/pdf; name=\"a.pdf\"\r\nContent-Transfer-Encoding: 8bit",
        "\x1B$B!!\x1B(B\x1B$B!!\x1B(B\x1B$B!!\x1B(B", "\x1B$B!!\x1B(B\x1B$B!!\x1B(B\x1B$B!!\x1B(B"},
-      {"A: b", "\r\n\nbegin 644 a\n#86)C\n`\nend\n", "abc"},
+      {"Content-Disposition: attachment", "\r\n\nbegin 644 a\n#86)C\n`\nend\n", "abc"},
       {"A: b", "\r\n\nbegin x a\n#86)C\n", "begin x a\n#86)C\n"},
       {"Content-Type: text/plain", "begin 644 a\n#86)C\n`\nend\n", "begin 644 a\n#86)C\n`\nend\n"},
   };

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <memory>
 
+#include "core/rawtext.h"
 #include "core/transfer.h"
 #include "mime/blockmsg.h"
 
@@ -31,8 +32,8 @@ constexpr KindOf kExtensions[] = {
 
 // How files begin in base64.
 constexpr KindOf kSignatures[] = {
-    {"UEsDBBQA", fkZip},     {"UEswMFBL", fkZip},  {"UmFyIRoH", fkZip}, {"JVBERi0x", fkPdf},
-    {"0M8R4KGxGuEA", fkOle}, {"N3q8ryccAA", fk7z}, {"TVp", fkExe},
+    {"UEsDB", fkZip},    {"UEswMFBL", fkZip},     {"UmFyIRoH", fkZip},
+    {"JVBERi0x", fkPdf}, {"0M8R4KGxGuEA", fkOle}, {"N3q8ryccAA", fk7z},
 };
 constexpr const char* kMp3Encoders[] = {"TEFNRTMuOT", "xBTUUzLjk3", "MQU1FMy45"};
 
@@ -45,6 +46,20 @@ int32_t kindByName(TBLOCK extension, TBLOCK mimeType) {
   const auto* const found =
       std::ranges::find_if(kExtensions, [&](KindOf e) { return is(extension, e.text); });
   return found == std::end(kExtensions) ? fkNone : found->kind;
+}
+
+// Whether a line may be uuencoded: its first byte tells its length. Blanks at its end may have got lost.
+bool isUuencoded(TBLOCK line) {
+  constexpr uint8_t first = ' ', last = '`';
+  if (line.empty() || !std::ranges::all_of(line, [](uint8_t c) { return c >= first && c <= last; }))
+    return false;
+  const uint32_t bytes = (line.front() - first) % 64, checksum = 2;
+  return bytes && line.len <= 1 + (bytes + 2) / 3 * 4 + checksum;
+}
+
+bool isEncoded(TBLOCK transferEncoding) {
+  const TBLOCK word = transferEncoding.firstWord();
+  return TBLOCK::BlockCompareStr(word, "base64") || TBLOCK::BlockCompareStr(word, "quoted-printable");
 }
 
 }  // namespace
@@ -72,9 +87,26 @@ void BLOCKPART::findFileName() {
     fileName = DecodeInlineCharset(given, wordCharset, fileNameBuffer);
     if (message->flags & pfUnquotedName && TBLOCK::BlockUnquote(fileName)) message->flags &= ~pfUnquotedName;
   }
-  if (_checkUUencoded(body, fileName) && !fileName.empty()) flags |= pfAttachment;
-  const size_t dot = fileName.view().rfind('.');
-  if (dot != std::string_view::npos) extension = fileName.from(static_cast<uint32_t>(dot) + 1).trimmed();
+  TBLOCK name;
+  if (!isEncoded(contentTransferEncoding) && _checkUUencoded(body, name)) {
+    flags |= pfUuencoded;
+    if (fileName.empty()) fileName = name;
+    if (!fileName.empty()) flags |= pfAttachment;
+  }
+  findExtension();
+}
+
+// The extension that the file has once it is saved.
+void BLOCKPART::findExtension() {
+  TBLOCK name = fileName;
+  if (name.find('\\') >= 0) {  // backslashes only quote what follows
+    extensionBuffer.add(name);
+    uint8_t* const first = extensionBuffer.data();
+    name = TBLOCK::between(first, std::remove(first, first + name.len, '\\'));
+  }
+  while (!name.empty() && BitChars[name.back()] & (bitWhiteSpace | bitDot)) --name.len;
+  const size_t dot = name.view().rfind('.');
+  if (dot != std::string_view::npos) extension = name.from(static_cast<uint32_t>(dot) + 1).trimmed();
 }
 
 bool BLOCKPART::_checkUUencoded(TBLOCK text, TBLOCK& name) {
@@ -85,6 +117,7 @@ bool BLOCKPART::_checkUUencoded(TBLOCK text, TBLOCK& name) {
   const TBLOCK mode = line.first(static_cast<uint32_t>(end - line.begin()));
   if (mode.empty() || !std::ranges::all_of(mode, [](uint8_t c) { return c >= '0' && c <= '7'; }))
     return false;
+  if (!isUuencoded(TBLOCK::BlockNextLine(text))) return false;
   name = line.from(mode.len + 1);
   return true;
 }
@@ -117,6 +150,8 @@ void BLOCKPART::sniffBase64() {
     fileKind = fkMp3;
   } else if (begins("e1xyd")) {
     if (text.len > 6 && text[5] >= 'A' && text[5] <= 'P') fileKind = fkRtf;
+  } else if (text.view().starts_with("TV") && text.len > 2 && text[2] >= 'o' && text[2] <= 'r') {
+    fileKind = fkExe;  // "MZ"
   } else {
     const auto* const found = std::ranges::find_if(kSignatures, [=](KindOf s) { return begins(s.text); });
     if (found != std::end(kSignatures)) fileKind = found->kind;
@@ -142,7 +177,7 @@ void BLOCKPART::parseMultiPart() {
     int delimiter = TBLOCK::BlockFindNextPart(rest, piece, boundary);
     while (!rest.empty()) {
       if (delimiter == closing) {
-        piece = std::exchange(rest, {}).rightTrimmed();
+        piece = rightTrimmedRaw(std::exchange(rest, {}));
         delimiter = epilogue;
       } else {
         delimiter = TBLOCK::BlockFindNextPart(rest, piece, boundary);

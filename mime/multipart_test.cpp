@@ -95,7 +95,12 @@ TEST(FileName, IsDecodedAndUnquoted) {
       {"Content-Type: x; name=a.b\r\nContent-Disposition: x; filename=", "", "a.b", "b"},
       {"Content-Type: x; name==?utf-8?q?=22=C3=A9.=20exe=22?=", "", "\xE9. exe", "exe"},
       {"Content-Type: x; name=\"nodot\"", "", "nodot", ""},
-      {"Content-Type: x; name=\"a.b\"", "\r\n\r\nBegin 644 c d.uu\r\nM", "c d.uu", "uu"},
+      {"Content-Type: x; name=\"a.b\"", "\r\n\r\nBegin 644 c d.uu\r\nM", "a.b", "b"},
+      {"A: b", "\r\n\r\nBegin 644 c d.uu\r\n#86)C", "c d.uu", "uu"},
+      {"A: b", "begin 644 a.b\r\nsee www.x", "", ""},
+      {"Content-Transfer-Encoding: base64", "begin 644 a.b\r\n#86)C", "", ""},
+      {"Content-Type: x; name=\"a.e\\xe\"", "begin 644 \r\n#86)C", "a.e\\xe", "exe"},
+      {"Content-Type: x; name=\"a.exe. .\"", "", "a.exe. .", "exe"},
       {"A: b", "begin 648 x\r\n", "", ""},
       {"A: b", "begin  64 x\r\n", "", ""},
       {"A: b", "begin 6", "", ""},
@@ -107,7 +112,7 @@ TEST(FileName, IsDecodedAndUnquoted) {
     EXPECT_EQ(mail->extension.view(), c.extension);
     EXPECT_FALSE(mail.has(pfUnquotedName) && mail->fileName.view().find('\xE9') != std::string_view::npos);
   }
-  EXPECT_TRUE(TestMail("\r\nbegin 644 a\r\n").has(pfAttachment));
+  EXPECT_TRUE(TestMail("\r\nbegin 644 a\r\nM").has(pfAttachment));
 }
 
 TEST(FileKind, ComesFromBase64ThenFromTheName) {
@@ -118,6 +123,7 @@ TEST(FileKind, ComesFromBase64ThenFromTheName) {
       {"a.txt", "x", "JVBERi0x LjQK", fkPdf},
       {"a.txt", "x", "jvberi0x\r\nLjQK", fkPdf},
       {"a", "x", "UEsDBBQA", fkZip},
+      {"a", "x", "UEsDBAoA", fkZip},
       {"a", "x", "UmFyIRoH", fkZip},
       {"a.MP3", "x", "TEFNRTMuOT", fkMp3},
       {"a.mp4", "x", "TEFNRTMuOT", fkNone},
@@ -125,6 +131,8 @@ TEST(FileKind, ComesFromBase64ThenFromTheName) {
       {"a", "x", "e1xydZYx", fkNone},
       {"a", "x", "N3q8\r\nryccAA", fk7z},
       {"a.pdf", "x", "TVpx", fkExe},
+      {"a.pdf", "x", "TVqQ", fkExe},
+      {"a", "x", "TVRo", fkNone},
       {"a.HTML", "x", "AAAA", fkHtml},
       {"a.shtml", "x", "AAAA", fkHtml},
       {"a.pdf", "text/html", "AAAA", fkHtml},
