@@ -1,11 +1,16 @@
 // Names of the members of an archive, read from its headers; nothing is unpacked.
 #include <algorithm>
+#include <set>
+#include <vector>
 
 #include "mime/blockpart.h"
+#include "toolkit/reader.h"
+#include "toolkit/zip.h"
 
 namespace {
 
-constexpr uint32_t kMaxNames = 20;
+constexpr size_t kMaxNames = 20;        // in a listing
+constexpr size_t kMaxMembers = 10'000;  // whose extensions are looked at
 
 uint32_t u16(const uint8_t* p) {
   return static_cast<uint32_t>(p[0] | p[1] << 8);
@@ -46,15 +51,12 @@ void addEntry(const char* flag, TBLOCK name, STR& entries) {
   addName(name, ',', entries);
 }
 
-uint32_t ZipLocalNameLength(const uint8_t* header) {
-  return u16(header + 26);
-}
-
-STR zipEntries(TBLOCK content) {
+// The members as their own headers name them, one after the other.
+std::vector<STR> walkZip(TBLOCK content) {
   constexpr uint32_t headerSize = 30;
-  STR entries;
+  std::vector<STR> members;
   Archive zip(content);
-  for (uint32_t count = 0; count < kMaxNames && zip.left() > headerSize;) {
+  while (members.size() < kMaxMembers && zip.left() > headerSize) {
     const uint8_t* const header = zip.here();
     const std::string_view signature = zip.text(0, 4).view();
     if (signature == "PK00") {
@@ -62,19 +64,77 @@ STR zipEntries(TBLOCK content) {
     } else if (signature == "PK\1\2") {
       zip.skip(46);
     } else if (signature == "PK\3\4") {
-      const uint32_t nameLength = ZipLocalNameLength(header);
+      const uint32_t nameLength = u16(header + 26);
       if (header[6] & 0x10 || nameLength > zip.left() - headerSize) break;
-      addEntry(u16(header + 8) ? "1" : "0", zip.text(headerSize, nameLength), entries);
-      ++count;
+      addEntry(u16(header + 8) ? "1" : "0", zip.text(headerSize, nameLength), members.emplace_back());
       zip.skip(uint64_t{headerSize} + nameLength + u16(header + 28) + u32(header + 18));
     } else {
       break;
     }
   }
+  return members;
+}
+
+// The members as the archive's directory lists them, which is what unpackers go by; without one, as they
+// follow one another.
+std::vector<STR> zipMembers(TBLOCK content) {
+  std::vector<STR> members;
+  const ZipArchive archive(content.view());
+  for (const ZipEntry& entry : archive.entries()) {
+    if (members.size() == kMaxMembers) break;
+    addEntry(entry.method ? "1" : "0", toBlock(entry.name), members.emplace_back());
+  }
+  return members.empty() ? walkZip(content) : members;
+}
+
+// What follows the last dot; all of an entry without one.
+std::string_view extensionOf(std::string_view entry) {
+  return entry.substr(entry.rfind('.') + 1);
+}
+
+// Reads a number of RAR 5: seven bits a byte, the lowest first; the last byte has no high bit.
+bool readNumber(Reader& fields, uint64_t& value) {
+  value = 0;
+  uint8_t byte = 0x80;
+  for (uint32_t shift = 0; byte & 0x80 && shift < 64; shift += 7) {
+    if (!fields.read(byte)) return false;
+    value |= uint64_t{byte & 0x7Fu} << shift;
+  }
+  return !(byte & 0x80);
+}
+
+// Reads the fields of a file header behind its type and flags, up to the name.
+bool readRar5Name(Reader& fields, std::string_view& name) {
+  uint64_t flags, size, attributes, method, system, length;
+  if (!readNumber(fields, flags) || !readNumber(fields, size) || !readNumber(fields, attributes))
+    return false;
+  const uint64_t timeAndChecksum = (flags & 2 ? 4 : 0) + (flags & 4 ? 4 : 0);
+  return fields.skip(timeAndChecksum) && readNumber(fields, method) && readNumber(fields, system) &&
+         readNumber(fields, length) && fields.read(name, length);
+}
+
+STR rar5Entries(TBLOCK content) {
+  constexpr uint64_t fileType = 2, hasExtra = 1, hasData = 2;
+  STR entries;
+  Reader rar(content.view(), 8);
+  uint32_t checksum;
+  uint64_t size;
+  std::string_view header;
+  while (rar.read(checksum) && readNumber(rar, size) && rar.read(header, size)) {
+    Reader fields(header);
+    uint64_t type, flags, extra = 0, data = 0;
+    if (!readNumber(fields, type) || !readNumber(fields, flags) ||
+        (flags & hasExtra && !readNumber(fields, extra)) || (flags & hasData && !readNumber(fields, data)))
+      break;
+    std::string_view name;
+    if (type == fileType && readRar5Name(fields, name)) addEntry("1", toBlock(name), entries);
+    if (!rar.skip(data)) break;
+  }
   return entries;
 }
 
 STR rarEntries(TBLOCK content) {
+  if (content.view().starts_with("Rar!\x1A\7\1")) return rar5Entries(content);
   constexpr uint8_t firstType = 0x72, fileType = 0x74, lastType = 0x79;
   STR entries;
   Archive rar(content);
@@ -143,18 +203,32 @@ void BLOCKPART::beginListing(char mark) {
 
 void BLOCKPART::parseZipPart() {
   if (fileKind != fkZip) return;
+  std::vector<STR> members;
   if (!parseRarPart()) {
+    members = zipMembers(decodeContent());
     archiveListing.clear();
     beginListing('@');
-    archiveListing += zipEntries(decodeContent());
+    for (size_t i = 0; i < members.size() && i < kMaxNames; ++i) {
+      if (i) archiveListing += ',';
+      archiveListing += members[i];
+    }
   }
+  std::set<std::string_view> known;
   TBLOCK rest = archiveListing.block();
   TBLOCK::BlockBeforeChar(rest, ':');
   while (!rest.empty()) {
-    const std::string_view entry = TBLOCK::BlockBeforeChar(rest, ',').view();
-    const std::string_view memberExtension = entry.substr(entry.rfind('.') + 1);  // all without a "."
-    if (!memberExtension.empty()) memberExtensions.append(toBlock(memberExtension));
+    const std::string_view ending = extensionOf(TBLOCK::BlockBeforeChar(rest, ',').view());
+    if (ending.empty()) continue;
+    memberExtensions.append(toBlock(ending));
+    known.insert(ending);
   }
+  // The extensions of members that aren't listed, each once.
+  for (size_t i = kMaxNames; i < members.size(); ++i) {
+    const std::string_view ending = extensionOf(members[i]);
+    if (!ending.empty() && known.insert(ending).second) moreExtensions.append(ending) += ',';
+  }
+  for (TBLOCK more = moreExtensions.block(); !more.empty();)
+    memberExtensions.append(TBLOCK::BlockBeforeChar(more, ','));
 }
 
 bool BLOCKPART::parseRarPart() {

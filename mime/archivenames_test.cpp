@@ -59,6 +59,23 @@ TEST(ArchiveNames, Zip) {
   const std::string longName = zipMember("a.txt", "");
   EXPECT_EQ(listing("x.zip", longName + longName.substr(0, 33)), "@x.zip:0a.txt");
 
+  // The directory at the end counts, wherever the members stand.
+  const auto directory = [](std::initializer_list<const char*> names) {
+    std::string headers;
+    for (const std::string name : names)
+      headers += "PK\1\2" + std::string(6, '\0') + number(8, 2) + std::string(16, '\0') +
+                 number(name.size(), 2) + std::string(16, '\0') + name;
+    return headers + "PK\5\6" + std::string(4, '\0') + number(names.size(), 2) + number(names.size(), 2) +
+           number(headers.size(), 4) + std::string(6, '\0');
+  };
+  EXPECT_EQ(listing("x.zip", "x" + zipMember("a.txt", "", 0, 0x10) + directory({"a.txt", "b.exe"})),
+            "@x.zip:1a.txt,1b.exe");
+  extensions.clear();
+  listing("x.zip", directory({"a", "a", "a", "a", "a", "a", "a", "a", "a",     "a",     "a", "a",
+                              "a", "a", "a", "a", "a", "a", "a", "a", "b.exe", "c.exe", "a"}),
+          &extensions);
+  EXPECT_EQ(extensions.substr(18 * 3), "1a 1a exe ");
+
   std::string many;
   for (int i = 0; i < 25; ++i) many += zipMember("a.b", "");
   extensions.clear();
@@ -79,6 +96,18 @@ TEST(ArchiveNames, Rar) {
   std::string overlapping;
   for (int i = 0; i < 1000; ++i) overlapping += "\0c\x74\0\0\x09\0\0\xFF"s;
   EXPECT_LT(listing("x.rar", head + overlapping).size(), 2 * overlapping.size());
+}
+
+TEST(ArchiveNames, Rar5) {
+  const auto block = [](const std::string& fields, const std::string& data = "") {
+    return "crc_" + std::string(1, static_cast<char>(fields.size())) + fields + data;
+  };
+  const std::string head = "Rar!\x1A\7\1\0"s + block("\1\0\0"s);
+  EXPECT_EQ(listing("x.rar", head + block("\2\2\4\6\x80\1\0timecrc_\0\0\5a.txt"s, "data") +
+                                 block("\2\1\0\0\0\0\0\0\5b.exe"s) + block("\5\0\0"s)),
+            "!x.rar:1a.txt,1b.exe");
+  EXPECT_EQ(listing("x.rar", head + block("\2\0\0\0\0\0\0\x7F"s) + block(std::string(20, '\xFF'))),
+            "!x.rar:");
 }
 
 TEST(ArchiveNames, Tar) {
