@@ -4,8 +4,8 @@
 #include <ctime>
 
 #include "bench/messages.h"
+#include "checks/scoring.h"
 #include "dictionary/hstuff.h"
-#include "message/tqxmsg.h"
 
 int main(int argc, char** argv) {
   if (argc != 3) return std::fprintf(stderr, "usage: rules_bench DIRECTORY IMAGE\n"), 2;
@@ -18,9 +18,10 @@ int main(int argc, char** argv) {
   int64_t matches = 0;
   for (const auto& file : files) {
     message.Init(nullptr, dictionary, nullptr);
-    if (!message.loadFromFile(file.c_str(), nullptr, true)) continue;
+    if (!message.loadFromFile(file.c_str())) continue;
+    message.parse();
     const std::clock_t start = std::clock();
-    matches += message.checkRuleSection("=SpamRegex", false);
+    matches += checkRuleSection(message, message.evidence, "=SpamRegex", false);
     time += std::clock() - start;
   }
   std::printf("%zu messages, %ld matches, %.1f us a message\n", files.size(), static_cast<long>(matches),

@@ -18,8 +18,8 @@ struct BLOCKPHONE {
 // The numbers found, each once, the newest first.
 struct PHONELIST {
   PHONELIST() = default;
-  PHONELIST(const PHONELIST&) = delete;
-  PHONELIST& operator=(const PHONELIST&) = delete;
+  PHONELIST(PHONELIST&&) = default;
+  PHONELIST& operator=(PHONELIST&&) = default;
   std::deque<BLOCKPHONE> numbers;
   std::unordered_set<std::string_view, SecretHash> known;  // the digits of `numbers`
   void clear() { known.clear(), numbers.clear(); }

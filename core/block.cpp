@@ -39,6 +39,10 @@ BLOCK::BLOCK(BLOCK&& other) noexcept
       data_(std::exchange(other.data_, nullptr)) {}
 
 BLOCK& BLOCK::operator=(BLOCK&& other) noexcept {
+  if (!other.length_) {
+    length_ = 0;
+    return *this;
+  }
   std::swap(growBy_, other.growBy_);
   std::swap(capacity_, other.capacity_);
   std::swap(length_, other.length_);

@@ -11,10 +11,11 @@ class BLOCK {
  public:
   static constexpr uint32_t _DEFALLOCSIZE = 1024;
 
-  OSTREL_EXPORT explicit BLOCK(uint32_t initial = 0, uint32_t growBy = _DEFALLOCSIZE);
+  BLOCK() : BLOCK(uint32_t{0}) {}
+  OSTREL_EXPORT explicit BLOCK(uint32_t initial, uint32_t growBy = _DEFALLOCSIZE);
   explicit BLOCK(const char* path);  // the file's bytes; empty when it can't be read
   BLOCK(BLOCK&& other) noexcept;
-  BLOCK& operator=(BLOCK&& other) noexcept;
+  BLOCK& operator=(BLOCK&& other) noexcept;  // keeps its memory when the other is empty
   OSTREL_EXPORT ~BLOCK();
 
   uint8_t* data() { return data_; }

@@ -5,6 +5,7 @@
 #include <cfloat>
 #include <limits>
 #include <stdexcept>
+#include <utility>
 
 #include "core/secrethash.h"
 
@@ -222,6 +223,16 @@ void HASHTAB::clearKey(HASHKEY* slot) {
   if (flags & readOnly) return;
   slot->key = {};
   slot->data = 0;
+}
+
+void HASHTAB::swap(HASHTAB& other) noexcept {
+  std::swap(flags, other.flags);
+  slots_.swap(other.slots_);
+  far_.swap(other.far_);
+  used_.swap(other.used_);
+  std::swap(capacity_, other.capacity_);
+  std::swap(count_, other.count_);
+  std::swap(longestKey_, other.longestKey_);
 }
 
 void HASHTAB::clear() {

@@ -25,6 +25,11 @@ class HASHTAB {
   HASHTAB() = default;
   HASHTAB(const HASHTAB&) = delete;
   HASHTAB& operator=(const HASHTAB&) = delete;
+  HASHTAB(HASHTAB&& other) noexcept { swap(other); }
+  HASHTAB& operator=(HASHTAB&& other) noexcept {
+    swap(other);
+    return *this;
+  }
   virtual ~HASHTAB() = default;
 
   uint32_t flags = 0;  // a fold and flags; clear() resets them all
@@ -68,6 +73,8 @@ class HASHTAB {
   std::vector<HASHKEY> slots_;
 
  private:
+  void swap(HASHTAB& other) noexcept;
+
   // Whoever knows the hash can crowd his keys into one part of the table. So keys that would stand kNear
   // slots or more behind their home slot get an index of their own, and free slots are found by a bit map.
   static constexpr uint32_t kNear = 128;

@@ -3,9 +3,9 @@
 
 #include <cstdint>
 #include <memory>
-#include <vector>
 
 #include "core/pointeeiterator.h"
+#include "core/reusedvector.h"
 #include "core/str.h"
 #include "core/uniqueindex.h"
 
@@ -31,6 +31,6 @@ class STRVECT {
   void empty();
 
  private:
-  std::vector<std::unique_ptr<STR>> strings_;
+  ReusedVector<std::unique_ptr<STR>> strings_;
   UniqueIndex unique_;
 };

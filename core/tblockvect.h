@@ -3,8 +3,8 @@
 #pragma once
 
 #include <cstdint>
-#include <vector>
 
+#include "core/reusedvector.h"
 #include "core/tblock.h"
 #include "core/uniqueindex.h"
 
@@ -44,6 +44,6 @@ class TBLOCKVECT {
   static constexpr TBLOCK sepBlock{1, &sep};
 
  private:
-  std::vector<TBLOCK> views_;
+  ReusedVector<TBLOCK> views_;
   UniqueIndex unique_;
 };

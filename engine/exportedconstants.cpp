@@ -6,5 +6,5 @@
 #include "core/tblock.h"
 #include "dictionary/kwimage.h"
 #include "dictionary/regexfields.h"
-#include "message/randomwords.h"
 #include "regex/regexpool.h"
+#include "shapes/randomwords.h"

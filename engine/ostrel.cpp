@@ -3,9 +3,9 @@
 #include <cstring>
 #include <exception>
 
+#include "checks/verdict.h"
 #include "engine/context.h"
 #include "engine/scan.h"
-#include "message/tqxmsg.h"
 
 namespace {
 
@@ -23,16 +23,15 @@ int scan(QXSCANPARAMS* record, RO_CONTEXT* context, TQXMSG* message) {
 }
 
 // Judges a message without any context.
-void judge(TQXMSG& message, const char* text, uint32_t length, const char* mailbox, const char* firstList,
-           const char* secondList, int32_t switches) {
-  QXGLOBALSETUP global = defaultGlobalSetup;
-  QXUSERSETUP user = defaultUserSetup;
-  global.switches = user.switches = switches;
+void judge(TQXMSG& message, const char* text, uint32_t length, const char* firstList, const char* secondList,
+           int32_t switches) {
   message.Init(&builtInPatterns(), nullptr, nullptr);
   message.setDictionary(HSTUFF::embedded());
-  message.loadFromBlock(toBlock({text, length}), mailbox, false);
-  message.check(global, user, toBlock(firstList ? firstList : ""), toBlock(secondList ? secondList : ""),
-                false, nullptr);
+  message.scan.global = defaultGlobalSetup;
+  message.scan.user = defaultUserSetup;
+  message.scan.global.switches = message.scan.user.switches = switches;
+  message.loadFromBlock(toBlock({text, length}));
+  checkMessage(message, toBlock(firstList ? firstList : ""), toBlock(secondList ? secondList : ""));
 }
 
 }  // namespace
@@ -91,14 +90,14 @@ int QxScanMessageWithContexts(QXSCANPARAMS* record, RO_CONTEXT* context, TQXMSG*
   return scan(record, context, message);
 }
 
-int qxStandaloneScan(const char* message, uint32_t length, const char* mailbox, const char* secondList,
+int qxStandaloneScan(const char* message, uint32_t length, const char*, const char* secondList,
                      const char* firstList, int* score) {
   if (!message || !score) return QX_ERROR;
   return guarded(int{QX_ERROR}, [&] {
     TQXMSG judged;
-    judge(judged, message, length, mailbox, firstList, secondList, 0);
-    *score = judged.score;
-    return judged.spamState;
+    judge(judged, message, length, firstList, secondList, 0);
+    *score = judged.evidence.score;
+    return judged.evidence.spamState;
   });
 }
 
@@ -107,23 +106,23 @@ int qxStandaloneScanWithCause(const char* message, uint32_t length, const char*,
   if (!message || !score) return QX_ERROR;
   return guarded(int{QX_ERROR}, [&] {
     TQXMSG judged;
-    judge(judged, message, length, nullptr, firstList, secondList, QX_CHECK_VIRUS | QX_CHECK_NOTIFICATION);
-    *score = judged.score;
+    judge(judged, message, length, firstList, secondList, QX_CHECK_VIRUS | QX_CHECK_NOTIFICATION);
+    *score = judged.evidence.score;
     if (cause && causeSize) {
       std::memset(cause, 0, causeSize);
-      judged.cause.block().view().copy(cause, causeSize - 1);
+      judged.evidence.cause.copy(cause, causeSize - 1);
     }
-    return judged.spamState;
+    return judged.evidence.spamState;
   });
 }
 
-int OstrelNotes(const char* message, uint32_t length, const char* mailbox, const char* secondList,
+int OstrelNotes(const char* message, uint32_t length, const char*, const char* secondList,
                 const char* firstList) {
   if (!message) return QX_ERROR;
   if (!length) return 0;
   return guarded(int{QX_ERROR}, [&] {
     TQXMSG judged;
-    judge(judged, message, length, mailbox, firstList, secondList, QX_CHECK_VIRUS | QX_CHECK_NOTIFICATION);
-    return judged.score;
+    judge(judged, message, length, firstList, secondList, QX_CHECK_VIRUS | QX_CHECK_NOTIFICATION);
+    return judged.evidence.score;
   });
 }

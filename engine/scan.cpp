@@ -4,12 +4,14 @@
 #include <cstring>
 #include <optional>
 
+#include "checks/checks.h"
+#include "checks/verdict.h"
 #include "content/tagparams.h"
 #include "core/spamcause.h"
 #include "engine/context.h"
 #include "engine/debugcopy.h"
 #include "engine/unbuilt.h"
-#include "message/tqxmsg.h"
+#include "message/fieldwriters.h"
 #include "mime/header.h"
 
 namespace {
@@ -52,10 +54,10 @@ bool prepare(TQXMSG& message, const QXSCANPARAMS& in, const RO_CONTEXT* context)
                context ? context->config.get() : nullptr);
   if (own) message.setDictionary(own);
   if (context) {
-    message.profiles = context->profiles;
-    message.pdfEnabled = context->pdfReady;
-    message.officeEnabled = context->officeReady;
-    message.lshEnabled = true;
+    message.host.profiles = context->profiles;
+    message.scan.pdfEnabled = context->pdfReady;
+    message.scan.officeEnabled = context->officeReady;
+    message.scan.lshEnabled = true;
   }
   message.setProfileInfo(in.bailout, in.profile);
   message.setParams(in.params);
@@ -66,10 +68,10 @@ void writeCause(TQXMSG& message, const QXSCANPARAMS& in) {
   STR text;
   message.getQXVersion(text);
   text += "; ";
-  TBLOCK::AppendBlockToStr(message.cause.block(), text);
-  if (!message.testRuleSection("No-CryptSpamCause")) {
-    if (message.testRuleSection("ExtendedSpamCause"))
-      message.writeRegexFieldsInline("ExtendedSpamCauseFields", text);
+  text += message.evidence.cause;
+  if (!message.rules.hold("No-CryptSpamCause")) {
+    if (message.rules.hold("ExtendedSpamCause"))
+      writeRegexFieldsInline(message, "ExtendedSpamCauseFields", text);
     STR coded;
     QMSpamCause::Crypt(text.block(), coded);
     text.swap(coded);
@@ -78,14 +80,14 @@ void writeCause(TQXMSG& message, const QXSCANPARAMS& in) {
 }
 
 void writeHeader(const TQXMSG& message, const QXSCANPARAMS& in, QXSCANPARAMS& out) {
-  HEADER header(message.analysed);
+  HEADER header(message.input.analysed);
   header.removeEntry("X-ANTISPAM-AGENT");
   header.removeEntry("X-SPAM-SCORE");
   if (in.versionSize > 0) header.appendEntry("X-ANTISPAM-AGENT", in.version);
-  header.appendEntry("X-SPAM-SCORE", std::to_string(message.score).c_str());
+  header.appendEntry("X-SPAM-SCORE", std::to_string(message.evidence.score).c_str());
   STR subject;
   header.getEntryValue("Subject", subject);
-  if (message.spamState != QX_CLEAN && in.subjectPrefix) subject.insert(0, in.subjectPrefix);
+  if (message.evidence.spamState != QX_CLEAN && in.subjectPrefix) subject.insert(0, in.subjectPrefix);
   header.setEntryValue("Subject", subject.c_str());
 
   const auto length = static_cast<int32_t>(header.length());
@@ -115,7 +117,7 @@ void writeFields(TQXMSG& message, const QXSCANPARAMS& in) {
   if (!in.fields || in.fieldsSize <= 1) return;
   const auto size = static_cast<uint32_t>(in.fieldsSize);
   TBLOCK text{0, reinterpret_cast<uint8_t*>(in.fields)};
-  message.writeRegexFields("InternalParamsFields", text, size);
+  writeRegexFields(message, "InternalParamsFields", text, size);
   if (message.hasParam("get-iCal-method")) writeCalendarMethods(message, text, size);
 }
 
@@ -142,27 +144,29 @@ int QxScanMessageInternal(QXSCANPARAMS* record, RO_CONTEXT* context, TQXMSG* reu
   writeText(in.version, in.versionSize, version);
 
   if (in.flags & QX_FROM_FILE) {
-    if (!in.messageFile || !message.loadFromFile(in.messageFile, in.mailbox, false)) return QX_ERROR_FILE;
+    if (!in.messageFile || !message.loadFromFile(in.messageFile)) return QX_ERROR_FILE;
   } else {
     if (!in.message) return QX_ERROR;
     if (!in.messageLength) return QX_CLEAN;
-    message.loadFromBlock(bytes(in.message, in.messageLength), in.mailbox, false);
+    message.loadFromBlock(bytes(in.message, in.messageLength));
   }
   std::optional<DebugCopy> copy;
-  if (message.profiles.hasin("DEBUG-TmpFile", 0, true) >= 0) copy.emplace(message.source, "/tmp/ostrel");
+  if (message.host.profiles.hasin("DEBUG-TmpFile", 0, true) >= 0)
+    copy.emplace(message.input.source, "/tmp/ostrel");
 
-  const QXGLOBALSETUP global = in.globalSetup ? *in.globalSetup : defaultGlobalSetup;
-  const QXUSERSETUP user = in.userSetup ? *in.userSetup : defaultUserSetup;
-  message.check(global, user, bytes(in.firstList, in.firstListLength),
-                bytes(in.secondList, in.secondListLength), in.flags & QX_FULL_CHECK, in.mailbox);
-  if (message.spamState == QX_SPAM) message.checkSpamType(global, user);
+  message.scan.global = in.globalSetup ? *in.globalSetup : defaultGlobalSetup;
+  message.scan.user = in.userSetup ? *in.userSetup : defaultUserSetup;
+  message.scan.fullCheck = in.flags & QX_FULL_CHECK;
+  checkMessage(message, bytes(in.firstList, in.firstListLength), bytes(in.secondList, in.secondListLength),
+               in.mailbox);
+  if (message.evidence.spamState == QX_SPAM) checkSpamType(message, message.evidence);
 
-  record->status = message.spamState;
-  record->score = message.score;
+  record->status = message.evidence.spamState;
+  record->score = message.evidence.score;
   record->headerBlockLength = static_cast<int32_t>(message.msg.getHeaderBlock().len);
   if (wantsCause) writeCause(message, in);
   if (in.flags & QX_WANT_HEADER) writeHeader(message, in, *record);
   writeFields(message, in);
   sendToQxgni(context, message, start);
-  return message.spamState;
+  return message.evidence.spamState;
 }

@@ -7,8 +7,8 @@
 #include "core/md5.h"
 #include "dictionary/regexfields.h"
 #include "message/attachmentshapes.h"
-#include "message/patternletter.h"
 #include "message/tqxmsg.h"
+#include "shapes/patternletter.h"
 
 namespace {
 
@@ -51,9 +51,10 @@ void addFilled(const STR& text, STRVECT& list) {
 }  // namespace
 
 void TQXMSG::parseAttachments() {
-  for (const TBLOCK type : msg.mediaTypes) adnParts += type.empty() ? '0' : typeLetter(dico.index(), type);
+  for (const TBLOCK type : msg.mediaTypes)
+    attachments.adnParts += type.empty() ? '0' : typeLetter(dico.index(), type);
 
-  adnSize = sizeLetter(msg.bodyLength);
+  attachments.adnSize = sizeLetter(msg.bodyLength);
   UniqueIndex backgrounds;
   const TBLOCKVECT& backgroundIds = htmlContext.backgroundImages;
   const auto isBackground = [&](TBLOCK id) {
@@ -66,17 +67,17 @@ void TQXMSG::parseAttachments() {
     if (!part->contentId.empty() || !part->fileName.empty()) examineAttachment(*part);
 
     const TBLOCK id = contentKey(part->contentId);
-    if (!part->contentId.empty()) cid.insert(id, 0);
+    if (!part->contentId.empty()) attachments.cid.insert(id, 0);
     if (part->imageKind && !isBackground(id)) {
-      imgSize += part->imageKind;
-      AppendPaddedIntToStr(static_cast<int32_t>(part->imageWidth), imgSize);
-      imgSize += 'x';
-      AppendPaddedIntToStr(static_cast<int32_t>(part->imageHeight), imgSize);
-      imgWeight += sizeLetter((part->bodyLength + 3) / 4 * 3);
+      attachments.imgSize += part->imageKind;
+      AppendPaddedIntToStr(static_cast<int32_t>(part->imageWidth), attachments.imgSize);
+      attachments.imgSize += 'x';
+      AppendPaddedIntToStr(static_cast<int32_t>(part->imageHeight), attachments.imgSize);
+      attachments.imgWeight += sizeLetter((part->bodyLength + 3) / 4 * 3);
     }
     if (part->contentKind != pcMultipart) {
-      adnSize += typeLetter(dico.index(), part->mimeType);
-      adnSize += sizeLetter(part->bodyLength);
+      attachments.adnSize += typeLetter(dico.index(), part->mimeType);
+      attachments.adnSize += sizeLetter(part->bodyLength);
     }
     if (part->fileKind == fkHtml && !part->fileName.empty() && part != msg.htmlPart) {
       if (attachedHtml)
@@ -84,57 +85,59 @@ void TQXMSG::parseAttachments() {
       else
         attachedHtml = std::make_unique<THTMLCONTEXT>();
       QxHtmlParse(part->decodeContent(), *attachedHtml, &dico, &part->charset);
-      for (const TLINKITEM& link : attachedHtml->links) attachUrl.append(link.url.url);
+      for (const TLINKITEM& link : attachedHtml->links) attachments.attachUrl.append(link.url.url);
       getAdnFromBlock(regexField("AdnHtml"), attachedHtml->tagPattern.block(), shape);
-      adnAttach.append(shape);
+      attachments.adnAttach.append(shape);
     }
   }
 
-  for (int32_t i = cid.first(); i >= 0; cid.next(i)) {
-    const TBLOCK id = cid.getBlock(i);
+  for (int32_t i = attachments.cid.first(); i >= 0; attachments.cid.next(i)) {
+    const TBLOCK id = attachments.cid.getBlock(i);
     getAdnFromBlock(regexField("AdnCid"), id, shape);
-    adnCid.append(shape);
+    attachments.adnCid.append(shape);
     TMIMEOLEID oleId(pool);
-    oleId.parse(id, hdrDateParsed);
-    if (oleId.isMimeOle) dateList.push_back(std::move(oleId));
+    oleId.parse(id, header.hdrDateParsed);
+    if (oleId.isMimeOle) ids.dateList.push_back(std::move(oleId));
   }
-  emptyBody = !headerOnly && msg.getTextBlock().empty() && msg.getHtmlBlock().empty() &&
-              std::ranges::all_of(msg.parts, [this](const BLOCKPART* part) {
-                return part == msg.htmlPart || part == msg.textPart;
-              });
+  body.emptyBody = !scan.headerOnly && msg.getTextBlock().empty() && msg.getHtmlBlock().empty() &&
+                   std::ranges::all_of(msg.parts, [this](const BLOCKPART* part) {
+                     return part == msg.htmlPart || part == msg.textPart;
+                   });
 }
 
 // A part with a name or a content id.
 void TQXMSG::examineAttachment(BLOCKPART& part) {
   STR shape;
   getAdnFromBlock(regexField("AdnFilename"), part.fileName, shape);
-  adnFilename.append(shape);
+  attachments.adnFilename.append(shape);
   getAlphaFromBlock(regexField("AlphaFilename"), part.fileName, shape);
-  alphaFilename.append(shape);
+  attachments.alphaFilename.append(shape);
   getAdnFromAttach(part, shape);
-  addFilled(shape, adnAttach);
+  addFilled(shape, attachments.adnAttach);
 
   if (part.fileKind == fkPdf) {
-    if (pdfEnabled && !testRuleSection("No-PdfParser"))
-      newAdnFromBlockPDF(part, attachUrl, attachEmailTexts, adnAttach, attachText, dico);
+    if (scan.pdfEnabled && !rules.hold("No-PdfParser"))
+      newAdnFromBlockPDF(part, attachments.attachUrl, attachments.attachEmailTexts, attachments.adnAttach,
+                         attachments.attachText, dico);
   } else if (part.fileKind == fkOle || isOfficeArchive(part)) {
     // Without the analyser the shape is listed once more.
-    if (officeEnabled && !testRuleSection("No-OfficeParser")) {
+    if (scan.officeEnabled && !rules.hold("No-OfficeParser")) {
       shape.clear();
       if (const TBLOCK document = part.decodeContent(); !document.empty())
-        newAdnFromBlockMSOF(document, dico, "Virus-MSOF", part.fileName, shape, attachUrl, msofMacro);
+        newAdnFromBlockMSOF(document, dico, "Virus-MSOF", part.fileName, shape, attachments.attachUrl,
+                            attachments.msofMacro);
     }
-    addFilled(shape, adnAttach);
+    addFilled(shape, attachments.adnAttach);
   }
-  if (part.flags & pfAttachment && part.contentKind != pcImage && !part.imageKind) ++bodyCounter;
+  if (part.flags & pfAttachment && part.contentKind != pcImage && !part.imageKind) ++attachments.bodyCounter;
 
   part.parseZipPart();
   part.parseTarPart();
   part.parse7ZipPart();
-  AdnFromBlockZIP(part, dico, kZipLimit, shape, msofMacro);
-  addFilled(shape, adnAttach);
+  AdnFromBlockZIP(part, dico, kZipLimit, shape, attachments.msofMacro);
+  addFilled(shape, attachments.adnAttach);
   getMD5FromAttach(part, shape);
-  attachHash.append(shape);
+  attachments.attachHash.append(shape);
 }
 
 void TQXMSG::getMD5FromAttach(BLOCKPART& part, STR& out) {

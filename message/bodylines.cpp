@@ -48,26 +48,27 @@ void dropBlankEnd(TBLOCKVECT& lines) {
 }  // namespace
 
 void TQXMSG::parseLines() {
-  TBLOCK::BlockRightTrimChars(content, " \t");
-  lineCount = 0;
-  for (TBLOCK rest = content; !rest.empty();) {
+  TBLOCK::BlockRightTrimChars(body.content, " \t");
+  body.lineCount = 0;
+  for (TBLOCK rest = body.content; !rest.empty();) {
     const TBLOCK line = TBLOCK::NextHeaderLine(rest);
     const bool blank = isBlank(line);
-    if (!blank) ++lineCount;
-    if (!blank || lines.count()) lines.append(line);
+    if (!blank) ++body.lineCount;
+    if (!blank || body.lines.count()) body.lines.append(line);
   }
-  dropBlankEnd(lines);
+  dropBlankEnd(body.lines);
 }
 
 void TQXMSG::removeFooters() {
   const TQKSECTION* const known = dico->sectionByName("AntiVirusLines");
-  while (lines.count() > 1) {
-    const uint32_t footer = findFooter(lines, known, dico.index());
-    if (footer == lines.count()) return;
-    lines.resize(footer);
-    dropBlankEnd(lines);
-    ++footersRemoved;
-    content.len = lines.count() ? static_cast<uint32_t>(lines.back().end() - content.ptr) : 0;
+  while (body.lines.count() > 1) {
+    const uint32_t footer = findFooter(body.lines, known, dico.index());
+    if (footer == body.lines.count()) return;
+    body.lines.resize(footer);
+    dropBlankEnd(body.lines);
+    ++body.footersRemoved;
+    body.content.len =
+        body.lines.count() ? static_cast<uint32_t>(body.lines.back().end() - body.content.ptr) : 0;
   }
 }
 
@@ -78,23 +79,23 @@ void TQXMSG::noteOuterLines() {
     text = STR(line);
     view = text.block();
   };
-  uint32_t i = lines.count();
+  uint32_t i = body.lines.count();
   const auto lineBefore = [&] {
-    while (i && lines[i - 1].empty()) --i;
-    return i ? lines[--i] : TBLOCK{};
+    while (i && body.lines[i - 1].empty()) --i;
+    return i ? body.lines[--i] : TBLOCK{};
   };
-  note(lines[0], firstLineText, firstLine);
-  note(lineBefore(), lastLineText, lastLine);
-  note(lineBefore(), prevLineText, prevLine);
+  note(body.lines[0], body.firstLineText, body.firstLine);
+  note(lineBefore(), body.lastLineText, body.lastLine);
+  note(lineBefore(), body.prevLineText, body.prevLine);
 }
 
 // The names of header-like lines at the top of a body, such as those of a forwarded mail or a form.
 void TQXMSG::parseBodyTokens() {
   std::vector<TBLOCK> found, run;
-  for (uint32_t i = 0; i < std::min(lines.count(), kTokenLines); ++i) {
-    const int64_t colon = lines[i].find(':');
-    const TBLOCK name = colon < 0 ? TBLOCK{} : lines[i].first(static_cast<uint32_t>(colon)).trimmed();
-    if (!name.empty() && colon + 1 < int64_t{lines[i].len}) {
+  for (uint32_t i = 0; i < std::min(body.lines.count(), kTokenLines); ++i) {
+    const int64_t colon = body.lines[i].find(':');
+    const TBLOCK name = colon < 0 ? TBLOCK{} : body.lines[i].first(static_cast<uint32_t>(colon)).trimmed();
+    if (!name.empty() && colon + 1 < int64_t{body.lines[i].len}) {
       run.push_back(name);
       continue;
     }
@@ -104,7 +105,7 @@ void TQXMSG::parseBodyTokens() {
   if (run.size() >= kTokensAtEnd) found.insert(found.end(), run.begin(), run.end());
 
   for (const TBLOCK name : found) {
-    STR& token = tokens.append(STR());
+    STR& token = body.tokens.append(STR());
     for (const uint8_t c : name)
       if (const uint8_t folded = TBLOCK::LowerConvTable[c]; BitChars[folded] & (bitAlpha | bitDigit))
         token += static_cast<char>(folded);

@@ -3,8 +3,8 @@
 
 #include <algorithm>
 
-#include "message/domainname.h"
 #include "message/tqxmsg.h"
+#include "shapes/domainname.h"
 
 namespace {
 
@@ -16,44 +16,44 @@ constexpr uint32_t kLongestIp = 46;
 }  // namespace
 
 void TQXMSG::collectLinks() {
-  linksInUse = htmlContext.links.count() ? &htmlContext.links : &textContext.links;
-  linksInUse->dico = &dico.index();
+  links.linksInUse = htmlContext.links.count() ? &htmlContext.links : &textContext.links;
+  links.linksInUse->dico = &dico.index();
 
   // Finding and adding links decodes them in place, so not those of the Subject itself.
-  bodyScratch = STR(hdrSubject);
-  TBLOCK rest = bodyScratch.block();
+  links.subject = STR(header.hdrSubject);
+  TBLOCK rest = links.subject.block();
   for (TBLOCK url; url = TBLOCKURL::FindUrl(rest, &dico.index()), !url.empty();)
-    linksInUse->add(url, toBlock("HttpInSubject"), nullptr);
+    links.linksInUse->add(url, toBlock("HttpInSubject"), nullptr);
 
-  for (uint32_t i = 0; i < linksInUse->count(); ++i) {
-    const TBLOCK url = linksInUse->get(i)->url.url;
+  for (uint32_t i = 0; i < links.linksInUse->count(); ++i) {
+    const TBLOCK url = links.linksInUse->get(i)->url.url;
     if (std::ranges::any_of(kVendorPages, [&](const char* s) { return TBLOCK::BlockCompareStr(url, s); }))
-      linksInUse->markDeleted(i);
+      links.linksInUse->markDeleted(i);
   }
-  linksInUse->delMarked();
+  links.linksInUse->delMarked();
 
-  for (const TLINKITEM& link : *linksInUse) {
+  for (const TLINKITEM& link : *links.linksInUse) {
     if (!(link.url.protocol & (upNone | upHttp | upHttps))) continue;
-    if (!link.nested) ++linkCounter;
-    if (!link.url.domain.empty()) domain.addUnique(CleanDomain(link.url.domain).block());
+    if (!link.nested) ++links.linkCounter;
+    if (!link.url.domain.empty()) links.domain.addUnique(CleanDomain(link.url.domain).block());
   }
 }
 
 void TQXMSG::listContacts() {
-  linksInUse->getMailtoEmails(emails);
-  linksInUse->getPhoneFromTelUrl(phones);
-  linksInUse->getdHttpTldList(tld);
-  htmlContext.images.getdHttpTldList(tld);
-  tld.addUnique(extractUrlTld(hdrMessageId));
+  links.linksInUse->getMailtoEmails(mailboxes.emails);
+  links.linksInUse->getPhoneFromTelUrl(body.phones);
+  links.linksInUse->getdHttpTldList(links.tld);
+  htmlContext.images.getdHttpTldList(links.tld);
+  links.tld.addUnique(extractUrlTld(header.hdrMessageId));
 
   // IPv6 addresses in their one canonical form.
-  for (uint32_t i = 0; i < ip.count(); ++i) {
-    if (ip[i].len > kLongestIp || ip[i].find(':') < 0) continue;
+  for (uint32_t i = 0; i < host.ip.count(); ++i) {
+    if (host.ip[i].len > kLongestIp || host.ip[i].find(':') < 0) continue;
     in6_addr address;
     char text[INET6_ADDRSTRLEN];
-    if (inet_pton(AF_INET6, STR(ip[i]).c_str(), &address) != 1 ||
-        !inet_ntop(AF_INET6, &address, text, sizeof text) || TBLOCK::BlockCompareStr(ip[i], text))
+    if (inet_pton(AF_INET6, STR(host.ip[i]).c_str(), &address) != 1 ||
+        !inet_ntop(AF_INET6, &address, text, sizeof text) || TBLOCK::BlockCompareStr(host.ip[i], text))
       continue;
-    ip.set(ipv6Texts.append(STR(text)).block(), i);
+    host.ip.set(host.ipv6Texts.append(STR(text)).block(), i);
   }
 }

@@ -1,9 +1,9 @@
 // Marks of the mailer that made a body: its tags, their parameters, its charset.
 #include <algorithm>
 
-#include "message/randomwords.h"
-#include "message/scanlimits.h"
+#include "core/scanlimits.h"
 #include "message/tqxmsg.h"
+#include "shapes/randomwords.h"
 
 // Cuts what virus scanners add to HTML out of the text of tags: the first group of each pattern.
 void TQXMSG::cutAntiVirusMarkup() {
@@ -31,29 +31,29 @@ void TQXMSG::cutAntiVirusMarkup() {
 void TQXMSG::countCharZones() {
   const auto take = [this](TCharset& charset) {
     if (charset.name.empty()) return;
-    charset.addZoneCounts(textCharset);
-    textCharset = charset;
+    charset.addZoneCounts(body.textCharset);
+    body.textCharset = charset;
   };
-  if (isHtml) {
-    textCharset = msg.charset;
+  if (body.isHtml) {
+    body.textCharset = msg.charset;
     take(msg.htmlPart->charset);
     take(htmlContext.charset);
   } else if (msg.textPart) {
     take(msg.textPart->charset);
   }
-  highCharCount = std::max(HighCharCount(textContext.text), HighCharCount(htmlContext.text));
-  textCharset.zoneUpdate(content);
-  subjectCharset.zoneUpdate(hdrSubject);
+  body.highCharCount = std::max(HighCharCount(textContext.text), HighCharCount(htmlContext.text));
+  body.textCharset.zoneUpdate(body.content);
+  header.subjectCharset.zoneUpdate(header.hdrSubject);
 }
 
 void TQXMSG::joinTagParams() {
   if (htmlContext.tagParamValues.isEmpty()) return;
-  adnTagParam.clear();
+  body.adnTagParam.clear();
   for (const STR& value : htmlContext.tagParamValues) {
-    if (!adnTagParam.empty()) adnTagParam += ',';
+    if (!body.adnTagParam.empty()) body.adnTagParam += ',';
     const bool quote = value.find_first_of(" \t'\",") != STR::npos;
-    if (quote) adnTagParam += '"';
-    adnTagParam += value;
-    if (quote) adnTagParam += '"';
+    if (quote) body.adnTagParam += '"';
+    body.adnTagParam += value;
+    if (quote) body.adnTagParam += '"';
   }
 }

@@ -31,13 +31,13 @@ void skipDashes(TBLOCK& text) {
 }  // namespace
 
 void TQXMSG::readBodyText() {
-  content = {};
-  isHtml = false;
+  body.content = {};
+  body.isHtml = false;
   if (TBLOCK text = msg.getTextBlock().trimmed(); !text.empty()) {
-    removeAnswers(text, answerPos);
+    removeAnswers(text, body.answerPos);
     const STR original = msg.htmlPart ? STR() : STR(text);
     QxTextParse(text, textContext, &dico);
-    content = textContext.text.trimmed();
+    body.content = textContext.text.trimmed();
     if (!msg.htmlPart && textContext.beginsWithTag && textContext.tagCount >= kHtmlTags) {
       restore(text, original);
       msg.htmlPart = std::exchange(msg.textPart, nullptr);
@@ -46,21 +46,21 @@ void TQXMSG::readBodyText() {
   }
 
   if (TBLOCK html = msg.getHtmlBlock(); !html.empty()) {
-    isHtml = true;
+    body.isHtml = true;
     const TBLOCK whole = html = html.trimmed();
-    answerSep.empty();
-    answersRemoved = removeAnswers(html, answerPos);
-    const STR original = answersRemoved ? STR(html) : STR();
+    body.answerSep.empty();
+    body.answersRemoved = removeAnswers(html, body.answerPos);
+    const STR original = body.answersRemoved ? STR(html) : STR();
     QxHtmlParse(html, htmlContext, &dico, &msg.htmlPart->charset);
-    content = htmlContext.text.leftTrimmed();
-    if (content.empty() && answersRemoved) {
+    body.content = htmlContext.text.leftTrimmed();
+    if (body.content.empty() && body.answersRemoved) {
       restore(html, original);
       htmlContext.clear();
       QxHtmlParse(whole, htmlContext, &dico, &msg.htmlPart->charset);
-      content = htmlContext.text;
+      body.content = htmlContext.text;
     }
   }
-  std::transform(content.begin(), content.end(), writable(content.ptr),
+  std::transform(body.content.begin(), body.content.end(), writable(body.content.ptr),
                  [](uint8_t c) { return TBLOCK::AlphaConvTable[c]; });
 }
 
@@ -76,7 +76,7 @@ bool TQXMSG::removeAnswers(TBLOCK& text, int32_t& answerScore) {
     skipDashes(rest);
     if (const TQKLINE* const line = dico->matchRegex("BodyAnswers", rest)) {
       TBLOCK label = rest;
-      answerSep.append(cutBefore(label, [](uint8_t c) { return c == '-'; }).rightTrimmed());
+      body.answerSep.append(cutBefore(label, [](uint8_t c) { return c == '-'; }).rightTrimmed());
       answerScore += line->score;
       if (start > kNewText) answer = start;
     }

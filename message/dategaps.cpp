@@ -38,13 +38,14 @@ char gapLetter(const _FILETIME& a, const _FILETIME& b) {
 }  // namespace
 
 void TQXMSG::getDatesAdn(STR& out) {
-  const mailtime_t date = hdrDateParsed.utc;
-  const TMIMEOLEID &id = messageIdValue, *const contentId = dateList.empty() ? nullptr : &dateList.front();
-  const TMIMEOLEBOUND& bound = mimeOleBound;
-  const TTHREADINDEX& thread = threadIndex;
+  const mailtime_t date = header.hdrDateParsed.utc;
+  const TMIMEOLEID &id = ids.messageIdValue, *const contentId =
+                                                 ids.dateList.empty() ? nullptr : &ids.dateList.front();
+  const TMIMEOLEBOUND& bound = ids.mimeOleBound;
+  const TTHREADINDEX& thread = ids.threadIndex;
 
   out = "0##########";
-  if (date > 0) out[0] = gapLetter(receivedTime, date);
+  if (date > 0) out[0] = gapLetter(relays.receivedTime, date);
   if (id.isMimeOle) out[1] = gapLetter(date, id.stamp);
   if (bound.found) {
     out[2] = gapLetter(date, bound.time);

@@ -13,8 +13,8 @@ _FILETIME stamp(int64_t seconds, int64_t milliseconds = 0) {
 
 struct DateGaps : testing::Test, TestMessage {
   std::string gaps() {
-    getDatesAdn(adnDates);
-    return adnDates;
+    getDatesAdn(shapes.adnDates);
+    return shapes.adnDates;
   }
 };
 
@@ -43,32 +43,32 @@ TEST_F(DateGaps, OfSecondsHaveClasses) {
       {-86399, -21600, 'h'},
       {-(1 << 28), -86400, 'z'},
   };
-  hdrDateParsed.utc = kDate;
+  header.hdrDateParsed.utc = kDate;
   for (const auto& c : cases)
     for (const int32_t gap : {c.from, c.to}) {
-      receivedTime = kDate + gap;
+      relays.receivedTime = kDate + gap;
       EXPECT_EQ(gaps(), c.letter + std::string("##########")) << gap;
     }
 }
 
 TEST_F(DateGaps, BetweenAllClocks) {
   EXPECT_EQ(gaps(), "0##########");
-  hdrDateParsed.utc = receivedTime = kDate;
-  messageIdValue.isMimeOle = true;
-  messageIdValue.stamp = kDate - 1;
-  messageIdValue.fileTime = stamp(kDate - 1, 500);
+  header.hdrDateParsed.utc = relays.receivedTime = kDate;
+  ids.messageIdValue.isMimeOle = true;
+  ids.messageIdValue.stamp = kDate - 1;
+  ids.messageIdValue.fileTime = stamp(kDate - 1, 500);
   EXPECT_EQ(gaps(), "01#########");
-  mimeOleBound.found = true;
-  mimeOleBound.time = kDate;
-  mimeOleBound.shiftedStamp = stamp(kDate);
+  ids.mimeOleBound.found = true;
+  ids.mimeOleBound.time = kDate;
+  ids.mimeOleBound.shiftedStamp = stamp(kDate);
   EXPECT_EQ(gaps(), "010<#######");
-  threadIndex.present = true;
-  threadIndex.time = kDate + 25 * 3600;
-  threadIndex.stamp = stamp(kDate, 5);  // too near to count
+  ids.threadIndex.present = true;
+  ids.threadIndex.time = kDate + 25 * 3600;
+  ids.threadIndex.stamp = stamp(kDate, 5);  // too near to count
   EXPECT_EQ(gaps(), "010<z<0####");
-  dateList.emplace_back();
-  dateList.back().stamp = kDate + 5;
-  dateList.back().fileTime = stamp(kDate - 5);
+  ids.dateList.emplace_back();
+  ids.dateList.back().stamp = kDate + 5;
+  ids.dateList.back().fileTime = stamp(kDate - 5);
   EXPECT_EQ(gaps(), "010<z<0b222");
 }
 

@@ -55,36 +55,36 @@ void TQXMSG::defineRegexFields(int id, const TBLOCKVECT& values, bool force) {
 
   switch (id) {
     case regexField("Hdr"):
-      if (force || hdr.empty()) replace(hdr);
+      if (force || shapes.hdr.empty()) replace(shapes.hdr);
       break;
     case regexField("ClusterSize"):
-      replace(clusterSize);
+      replace(host.clusterSize);
       break;
     case regexField("Ip"):
-      for (const TBLOCK value : values) addClientAddresses(value, ip);
+      for (const TBLOCK value : values) addClientAddresses(value, host.ip);
       break;
     case regexField("Param"):
-      if (!force && param.count()) break;
-      for (const TBLOCK value : values) param.append(value);
+      if (!force && host.param.count()) break;
+      for (const TBLOCK value : values) host.param.append(value);
       buildParams();
       break;
     case regexField("SmtpHelo"):
-      if (mayReplace(smtpHelo)) smtpHelo = first;
+      if (mayReplace(host.smtpHelo)) host.smtpHelo = first;
       break;
     case regexField("SmtpFrom"):
-      if (mayReplace(smtpFrom)) smtpFrom = smtpAddress(first);
+      if (mayReplace(host.smtpFrom)) host.smtpFrom = smtpAddress(first);
       break;
     case regexField("SmtpAuthUser"):
-      if (mayReplace(smtpAuthUser)) smtpAuthUser = smtpAddress(first);
+      if (mayReplace(host.smtpAuthUser)) host.smtpAuthUser = smtpAddress(first);
       break;
     case regexField("SmtpTo"):
-      if (!force && smtpTo.count()) break;
-      smtpTo.empty();
-      for (const TBLOCK value : values) smtpTo.addUnique(Unenclosed(value, '<', '>'));
+      if (!force && host.smtpTo.count()) break;
+      host.smtpTo.empty();
+      for (const TBLOCK value : values) host.smtpTo.addUnique(Unenclosed(value, '<', '>'));
       break;
     case regexField("SmtpIp"):
-      if (const TBLOCK address = clientAddress(first); mayReplace(smtpIp) && !address.empty())
-        smtpIp = address;
+      if (const TBLOCK address = clientAddress(first); mayReplace(host.smtpIp) && !address.empty())
+        host.smtpIp = address;
       break;
   }
 }
@@ -132,14 +132,14 @@ void TQXMSG::defineRegexFieldsFromSpamCause(int id, TBLOCK causeText, TBLOCK key
 }
 
 void TQXMSG::buildParams() {
-  if (!param.count()) readParams();
+  if (!host.param.count()) readParams();
   constexpr struct {
     int field;
     const char* key;
   } envelope[] = {{regexField("Ip"), "inet="},       {regexField("SmtpIp"), "inet="},
                   {regexField("SmtpHelo"), "helo="}, {regexField("SmtpFrom"), "mailfrom="},
                   {regexField("SmtpTo"), "rcptto="}, {regexField("SmtpAuthUser"), "auth_user="}};
-  for (const auto& [field, key] : envelope) defineRegexFieldsFromList(field, param, toBlock(key), true);
+  for (const auto& [field, key] : envelope) defineRegexFieldsFromList(field, host.param, toBlock(key), true);
 }
 
 // The host's parameters, a line each. When they name recipients but not their number, it is added.
@@ -147,15 +147,15 @@ void TQXMSG::readParams() {
   constexpr const char* countKey = "nb_rcptto=";
   uint32_t recipientCount = 0, firstRecipientLine = 0;
   bool counted = false;
-  for (TBLOCK rest = params.block(); !rest.empty();) {
+  for (TBLOCK rest = host.params.block(); !rest.empty();) {
     const TBLOCK line = TBLOCK::BlockNextLine(rest).trimmed();
     if (line.empty()) continue;
     counted = counted || TBLOCK::IsBlockPrefixedByStr(line, countKey);
     if (TBLOCK::IsBlockPrefixedByStr(line, "rcptto=") && !recipientCount++)
-      firstRecipientLine = param.count();
-    param.append(line);
+      firstRecipientLine = host.param.count();
+    host.param.append(line);
   }
   if (counted || !recipientCount) return;
-  paramsExtra = countKey + std::to_string(recipientCount);
-  param.ins(paramsExtra.block(), firstRecipientLine);
+  host.paramsExtra = countKey + std::to_string(recipientCount);
+  host.param.ins(host.paramsExtra.block(), firstRecipientLine);
 }

@@ -62,8 +62,8 @@ TEST_F(Envelope, ClientAddresses) {
     clear();
     define(regexField("SmtpIp"), {c.text});
     define(regexField("Ip"), {c.text});
-    EXPECT_EQ(smtpIp.view(), c.smtpIp) << c.text;
-    EXPECT_EQ(ip[0].view(), c.ip) << c.text;
+    EXPECT_EQ(host.smtpIp.view(), c.smtpIp) << c.text;
+    EXPECT_EQ(host.ip[0].view(), c.ip) << c.text;
   }
   clear();
   define(regexField("Ip"), {"by=1.2.3.4; [5.6.7.8], x 1.2.3.4"});
@@ -104,9 +104,9 @@ TEST_F(Envelope, SoCanTheCauseOfAnEarlierScan) {
     TBLOCK key = toBlock(name);
     defineRegexFieldsFromSpamCause(HSTUFF::getRegexField(key), earlier, toBlock(name));
   };
-  hdr = "old";
+  shapes.hdr = "old";
   read("Hdr");
-  EXPECT_EQ(hdr, "\"x,y;z\"");
+  EXPECT_EQ(shapes.hdr, "\"x,y;z\"");
   read("Param");
   EXPECT_THAT(field("Param"), ElementsAre("helo=h", "word"));  // what steers the engine is the host's alone
   EXPECT_THAT(field("SmtpHelo"), ElementsAre("h"));

@@ -20,20 +20,20 @@ struct Fields : testing::Test, TestMessage {
 
 TEST_F(Fields, TextsGiveOneValueListsAll) {
   EXPECT_THAT(field("Subject"), IsEmpty());
-  hdrSubject = toBlock("");
+  header.hdrSubject = toBlock("");
   EXPECT_THAT(field("Subject"), ElementsAre(""));
 
   EXPECT_THAT(field("AdnSubject"), IsEmpty());
-  adnSubject = "a a";
+  shapes.adnSubject = "a a";
   EXPECT_THAT(field("AdnSubject"), ElementsAre("a a"));
   EXPECT_THAT(field("Hdr"), ElementsAre(""));  // one of those that are always there
 
-  for (const char* word : {"a", "", "a"}) emails.append(toBlock(word));
+  for (const char* word : {"a", "", "a"}) mailboxes.emails.append(toBlock(word));
   EXPECT_THAT(field("Emails"), ElementsAre("a", "", "a"));
-  tokens.append(toBlock("t"));
+  body.tokens.append(toBlock("t"));
   EXPECT_THAT(field("Tokens"), ElementsAre("t"));
-  subjectWords.append(toBlock("s"));
-  words.append(toBlock("w"));
+  body.subjectWords.append(toBlock("s"));
+  body.words.append(toBlock("w"));
   EXPECT_THAT(field("Words"), ElementsAre("s", "w"));
 
   TBLOCKVECT values;
@@ -43,12 +43,12 @@ TEST_F(Fields, TextsGiveOneValueListsAll) {
 }
 
 TEST_F(Fields, StateOfTheScan) {
-  addToSpamScore(120, "a");
-  addToSpamScore(-7, "b");
+  evidence.add(120, "a");
+  evidence.add(-7, "b");
   EXPECT_THAT(field("Score"), ElementsAre("0113;0000;0113"));
   EXPECT_THAT(field("SpamCause"), ElementsAre("a (120);b (-7)"));
   EXPECT_THAT(field("SpamState"), ElementsAre("1"));
-  score = subtotalA = subtotalB = spamState = INT32_MIN;
+  evidence.score = evidence.subtotalA = evidence.subtotalB = evidence.spamState = INT32_MIN;
   EXPECT_THAT(field("Score"), ElementsAre("-2147483648;-2147483648;-2147483648"));
   EXPECT_THAT(field("SpamState"), ElementsAre("-2147483648"));
 }
@@ -85,25 +85,25 @@ TEST_F(Fields, TheSendersAddress) {
       {"Bo2Abc@Example", "Bo2Abc", {"Abc"}},
   };
   for (const auto& c : cases) {
-    fromMailbox.address = toBlock(c.address);
+    mailboxes.fromMailbox.address = toBlock(c.address);
     EXPECT_THAT(field("User"), ElementsAre(c.user));
     EXPECT_EQ(field("AddrWords"), c.words) << c.address;
   }
-  fromMailbox.address = {};
+  mailboxes.fromMailbox.address = {};
   EXPECT_THAT(field("User"), IsEmpty());
 
-  smtpAuthUser = toBlock(" a \r\n\r\nb");
+  host.smtpAuthUser = toBlock(" a \r\n\r\nb");
   EXPECT_THAT(field("SmtpAuthUser"), ElementsAre("a", "", "b"));
 }
 
 TEST_F(Fields, Links) {
   EXPECT_THAT(field("Url"), IsEmpty());
-  linksInUse = &links;
+  links.linksInUse = &textContext.links;
   std::string texts[] = {"HTTP://a.example/p?q", "www.b.example", "https://c.example/", "mailto:d@e.example"};
   const char* labels[] = {"Here", "here", "there", "x"};
   for (int i = 0; i < 4; ++i) {
     TBLOCK url = toBlock(texts[i]);
-    links.add(url, toBlock(labels[i]), nullptr);
+    textContext.links.add(url, toBlock(labels[i]), nullptr);
   }
   EXPECT_THAT(field("Url"), ElementsAre("HTTP://a.example/p?q", "www.b.example", "https://c.example/",
                                         "mailto:d@e.example"));
@@ -115,15 +115,15 @@ TEST_F(Fields, Links) {
 }
 
 TEST_F(Fields, Relays) {
-  received.resize(2);
-  received[0].shape = "first relay";
-  received[1].shape = "last relay";
+  relays.received.resize(2);
+  relays.received[0].shape = "first relay";
+  relays.received[1].shape = "last relay";
   EXPECT_THAT(field("AdnRec"), ElementsAre("last relay", "first relay"));  // as in the header
   EXPECT_THAT(field("AdnRcvd"), IsEmpty());
-  rcvd = &received[0];
+  relays.rcvd = &relays.received[0];
   EXPECT_THAT(field("AdnRcvd"), ElementsAre("first relay"));
   EXPECT_THAT(field("RcvdFrom"), IsEmpty());
-  received[0].fromPart = toBlock("a");
+  relays.received[0].fromPart = toBlock("a");
   EXPECT_THAT(field("RcvdFrom"), ElementsAre("a"));
 }
 
@@ -395,11 +395,11 @@ AlphaFilename [] [info#htm] [bzip]
 
 void scan(TestMessage& message, const std::string& text) {
   LshInitFastPermuts();
-  message.lshEnabled = true;
+  message.scan.lshEnabled = true;
   message.setParams(envelope);
   message.load(text);
-  message.parse(false);
-  message.checkWordGroups("Groups");
+  message.parse();
+  message.evidence.wordGroup.append(toBlock("[Pills-Group] (SubjectWords) 100 : pills"));
 }
 
 TEST(FieldsInRules, EachIsFound) {
@@ -415,9 +415,10 @@ TEST(FieldsInRules, EachIsFound) {
     const TQKSECTION& section = *message.dico->sectionByName("Fields");
     for (const TQKLINE& line : message.dico->lines(&section)) {
       TBLOCK name;
-      if (!message.checkRule(section, line, name)) continue;
+      TBLOCKVECT values;
+      if (!message.rules.holds(section, line, name, &values)) continue;
       found.append(name.view());
-      for (const std::string& value : texts(message.regexFieldValues)) found += " [" + value + ']';
+      for (const std::string& value : texts(values)) found += " [" + value + ']';
       found += '\n';
       missing.erase(name.view());
     }

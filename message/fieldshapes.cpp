@@ -2,13 +2,14 @@
 // the names, numbers and dates in them.
 #include <algorithm>
 
+#include "core/scanlimits.h"
 #include "dictionary/regexfields.h"
-#include "message/blockshape.h"
-#include "message/domainname.h"
-#include "message/emailpattern.h"
-#include "message/emailscheme.h"
-#include "message/scanlimits.h"
 #include "message/tqxmsg.h"
+#include "shapes/alphatemplate.h"
+#include "shapes/blockshape.h"
+#include "shapes/domainname.h"
+#include "shapes/emailpattern.h"
+#include "shapes/emailscheme.h"
 
 namespace {
 
@@ -49,7 +50,7 @@ bool isSame(TBLOCK a, TBLOCK b) {
 
 }  // namespace
 
-void TQXMSG::getAdnFromBlock(int field, TBLOCK text, STR& out) {
+void TQXMSG::getAdnFromBlock(int field, TBLOCK text, STR& out) const {
   constexpr uint32_t longestText = 2048, longestTable = 50;
   TBLOCKVECT known;
   out.clear();
@@ -57,8 +58,8 @@ void TQXMSG::getAdnFromBlock(int field, TBLOCK text, STR& out) {
     case regexField("AdnFrom"):
       return GetEmailRegex(text, dico.index(), out);
     case regexField("AdnHtml"): {
-      const int64_t body = TBLOCK::FindFolded(text, toBlock("/BO"));
-      if (body > 0) text.advance(static_cast<uint32_t>(body));
+      const int64_t start = TBLOCK::FindFolded(text, toBlock("/BO"));
+      if (start > 0) text.advance(static_cast<uint32_t>(start));
       return dico->replaceRegexMacro("AdnHtmlMacros", text, out, "/", "");
     }
     case regexField("AdnTable"):
@@ -70,35 +71,43 @@ void TQXMSG::getAdnFromBlock(int field, TBLOCK text, STR& out) {
       text = throughLastAt(text);
       break;
     case regexField("AdnFilename"):
-      if (const TBLOCK user = beforeLastAt(firstRecipient.address.first(ScanLimits::addressLength));
+      if (const TBLOCK user = beforeLastAt(mailboxes.firstRecipient.address.first(ScanLimits::addressLength));
           user.any(bitLetter | bitDigit))
         known.append(user);
       break;
   }
   const auto shape = std::ranges::find(fieldShapes, field, &FieldShape::field);
   if (shape != std::end(fieldShapes))
-    AdnFromBlock(text, out, shape->keep, shape->flags, shape->timed ? receivedTime : 0, &known,
+    AdnFromBlock(text, out, shape->keep, shape->flags, shape->timed ? relays.receivedTime : 0, &known,
                  &dico.index());
+}
+
+void TQXMSG::getAlphaFromBlock(int field, TBLOCK text, STR& out) const {
+  const bool isSenderName = field == regexField("AlphaAlias");
+  WriteAlphaTemplate(text, mailboxes.fromMailbox, !isSenderName, mailboxes.recipients, dico.index(), out);
 }
 
 // Who writes to whom: "sender=To#Cc/", and letters for what is odd between them.
 void TQXMSG::buildRecipAdn() {
-  recipFlags = CheckCommonEmail(fromMailbox) ? 1 : CheckEmailScheme(fromMailbox);
-  STR shapes;
-  ParseEmailAddressesWithAdn(hdrTo, recipients, shapes, &dico.index());
-  adnRecip = fromMailbox.adn;
-  adnRecip += '=' + shapes;
-  if (!hdrCc.empty()) {
-    shapes.clear();
-    ParseEmailAddressesWithAdn(hdrCc, recipients, shapes, &dico.index());
-    adnRecip += '#' + shapes;
+  const TMAILBOX &from = mailboxes.fromMailbox, &replyTo = mailboxes.replyToMailbox;
+  TMAILBOXVECT& recipients = mailboxes.recipients;
+  mailboxes.recipFlags = CheckCommonEmail(from) ? 1 : CheckEmailScheme(from);
+  STR& adn = shapes.adnRecip;
+  STR list;
+  ParseEmailAddressesWithAdn(header.hdrTo, recipients, list, &dico.index());
+  adn = from.adn;
+  adn += '=' + list;
+  if (!header.hdrCc.empty()) {
+    list.clear();
+    ParseEmailAddressesWithAdn(header.hdrCc, recipients, list, &dico.index());
+    adn += '#' + list;
   }
-  adnRecip += '/';
+  adn += '/';
 
-  const TMAILBOX &from = fromMailbox, &replyTo = replyToMailbox, &first = recipients.get(0);
-  const auto all = [this](auto fits) { return recipients.count() && std::ranges::all_of(recipients, fits); };
-  const auto mark = [this](char letter, bool holds) {
-    if (holds) adnRecip += letter;
+  const TMAILBOX& first = recipients.get(0);
+  const auto all = [&](auto fits) { return recipients.count() && std::ranges::all_of(recipients, fits); };
+  const auto mark = [&](char letter, bool holds) {
+    if (holds) adn += letter;
   };
   const TBLOCK firstDomain = DomainOf(first.address);
   const bool isSameAddress = isSame(replyTo.address, from.address);
@@ -108,7 +117,7 @@ void TQXMSG::buildRecipAdn() {
                 all([&](const TMAILBOX& box) { return isSame(DomainOf(box.address), firstDomain); }));
   mark('R', isSameName && !isSameAddress);
   mark('U', !replyTo.name.empty() && !from.name.empty() && !isSameName && isSameAddress);
-  mark('E', recipFlags > 0);
+  mark('E', mailboxes.recipFlags > 0);
   mark('S', std::any_of(recipients.begin() + (recipients.count() ? 1 : 0), recipients.end(),
                         [](const TMAILBOX& box) { return box.scheme > 0; }));
   mark('I', all([&](const TMAILBOX& box) { return isSame(box.domain, from.domain); }));

@@ -15,8 +15,8 @@ struct FieldShapes : testing::Test, TestMessage {
 };
 
 TEST_F(FieldShapes, DependOnTheField) {
-  receivedTime = 1710244800;  // 2024-03-12 12:00 UTC
-  firstRecipient.address = toBlock("li.po@a.com");
+  relays.receivedTime = 1710244800;  // 2024-03-12 12:00 UTC
+  mailboxes.firstRecipient.address = toBlock("li.po@a.com");
   const struct {
     const char *field, *text, *shape;
   } cases[] = {
@@ -39,7 +39,7 @@ TEST_F(FieldShapes, DependOnTheField) {
   for (const auto& c : cases) EXPECT_EQ(shape(c.field, c.text), c.shape) << c.field << ' ' << c.text;
   EXPECT_EQ(shape("AdnTable", std::string(60, 'T')), std::string(50, 'T'));
   EXPECT_EQ(shape("AdnText", std::string(2047, '.') + "a b"), std::string(2047, '.') + "l");
-  firstRecipient.address = toBlock("-@a.com");
+  mailboxes.firstRecipient.address = toBlock("-@a.com");
   EXPECT_EQ(shape("AdnFilename", "-a"), "-l");
 }
 
@@ -64,13 +64,13 @@ TEST_F(FieldShapes, RecipientsAndTheirRelationToTheSender) {
     clear();
     load(c.header + std::string("\r\n\r\n"));
     parseHeader();
-    EXPECT_EQ(adnRecip.substr(adnRecip.rfind('/') + 1), c.letters) << c.header;
+    EXPECT_EQ(shapes.adnRecip.substr(shapes.adnRecip.rfind('/') + 1), c.letters) << c.header;
   }
   clear();
   load("From: Abc <x@a.com>\r\nTo: x@b.com, Abc <x@b.com>\r\nCc: x@b.com\r\n\r\n");
   parseHeader();
-  const std::string plain = recipients.get(0).adn, named = recipients.get(1).adn;
-  EXPECT_EQ(adnRecip, named + "=" + plain + "," + named + "#" + plain + "/D");
+  const std::string plain = mailboxes.recipients.get(0).adn, named = mailboxes.recipients.get(1).adn;
+  EXPECT_EQ(shapes.adnRecip, named + "=" + plain + "," + named + "#" + plain + "/D");
 }
 
 }  // namespace

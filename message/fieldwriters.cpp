@@ -1,8 +1,6 @@
-// Tell the outside what the dictionary asks for: each rule of a section that holds gives its name and the
-// values that it matched.
-#include "core/kvdata.h"
-#include "dictionary/tqexpr.h"
-#include "message/tqxmsg.h"
+#include "message/fieldwriters.h"
+
+#include <algorithm>
 
 namespace {
 
@@ -16,21 +14,22 @@ STR onOneLine(TBLOCK value) {
 
 // Calls write(name, values) for the rules that hold, until it returns false. Each is evaluated afresh.
 template <class Write>
-void forMatchedValues(TQXMSG& message, const SectionName& name, Write write) {
+void forMatchedValues(const TQXMSG& message, const SectionName& name, Write write) {
   const TQKSECTION* section = message.dico->sectionByName(name);
   if (!section || section->kind != kwRules) return;
-  message.dico.clearUseCount(section);
-  const TBLOCKVECT& values = message.regexFieldValues;
+  message.rules.forget(section);
+  TBLOCKVECT values;
   for (const TQKLINE& line : message.dico->lines(section)) {
     TBLOCK rule;
-    if (message.checkRule(*section, line, rule) && values.count() && !write(rule, values)) return;
+    values.empty();
+    if (message.rules.holds(*section, line, rule, &values) && values.count() && !write(rule, values)) return;
   }
 }
 
 }  // namespace
 
-void TQXMSG::writeRegexFieldsInline(const SectionName& section, STR& text) {
-  forMatchedValues(*this, section, [&](TBLOCK name, const TBLOCKVECT& values) {
+void writeRegexFieldsInline(const TQXMSG& message, const SectionName& section, STR& text) {
+  forMatchedValues(message, section, [&](TBLOCK name, const TBLOCKVECT& values) {
     text += "; ";
     text.add(name);
     char separator = '=';
@@ -44,22 +43,22 @@ void TQXMSG::writeRegexFieldsInline(const SectionName& section, STR& text) {
   });
 }
 
-void TQXMSG::writeRegexFields(const SectionName& section, KVData& writer) {
-  forMatchedValues(*this, section, [&](TBLOCK name, const TBLOCKVECT& values) {
+void writeRegexFields(const TQXMSG& message, const SectionName& section, KVData& writer) {
+  forMatchedValues(message, section, [&](TBLOCK name, const TBLOCKVECT& values) {
     for (const TBLOCK value : values)
       if (!value.empty() && !writer.writeBlock(name, onOneLine(value).block())) return false;
     return true;
   });
 }
 
-void TQXMSG::writeRegexFields(const SectionName& section, TBLOCK& out, uint32_t size) {
+void writeRegexFields(const TQXMSG& message, const SectionName& section, TBLOCK& out, uint32_t size) {
   if (out.len >= size) return;
   uint8_t* const buffer = writable(out.ptr);
   const auto add = [&](TBLOCK piece) {
     std::copy(piece.begin(), piece.end(), buffer + out.len);
     out.len += piece.len;
   };
-  forMatchedValues(*this, section, [&](TBLOCK name, const TBLOCKVECT& values) {
+  forMatchedValues(message, section, [&](TBLOCK name, const TBLOCKVECT& values) {
     for (const TBLOCK value : values) {
       if (value.empty()) continue;
       const uint64_t length = uint64_t{name.len} + equalBlock.len + value.len + crlfBlock.len;

@@ -1,6 +1,7 @@
+#include "message/fieldwriters.h"
+
 #include <gtest/gtest.h>
 
-#include "core/kvdata.h"
 #include "message/testmessage.h"
 
 namespace {
@@ -8,7 +9,7 @@ namespace {
 struct FieldWriters : testing::Test, TestMessage {
   FieldWriters() : TestMessage("[^Out]\nKey: (Emails=.|^$)\nNone: (Subject=x)\n(Version=.)\n") {
     dicoVersion = "v";
-    for (const char* text : {"a", "", "b"}) emails.append(toBlock(text));
+    for (const char* text : {"a", "", "b"}) mailboxes.emails.append(toBlock(text));
   }
   // What fits in a buffer of this size behind "x".
   std::string buffer(uint32_t size) {
@@ -16,7 +17,7 @@ struct FieldWriters : testing::Test, TestMessage {
     std::fill_n(text, sizeof text, '#');
     text[0] = 'x';
     TBLOCK out{1, reinterpret_cast<uint8_t*>(text)};
-    writeRegexFields("Out", out, size);
+    writeRegexFields(*this, "Out", out, size);
     EXPECT_EQ(text[out.len], size > 1 ? '\0' : '#');
     EXPECT_EQ(text[size], '#');
     return std::string(out.view());
@@ -26,14 +27,14 @@ struct FieldWriters : testing::Test, TestMessage {
 TEST_F(FieldWriters, WriteInline) {
   for (int i = 0; i < 2; ++i) {  // rules are asked again each time
     STR text = "cause";
-    writeRegexFieldsInline("Out", text);
+    writeRegexFieldsInline(*this, "Out", text);
     EXPECT_EQ(text, "cause; Key=a,b; =v");
   }
-  emails.empty();
-  emails.append(toBlock(""));
+  mailboxes.emails.empty();
+  mailboxes.emails.append(toBlock(""));
   STR text;
-  writeRegexFieldsInline("Out", text);
-  writeRegexFieldsInline("Other", text);
+  writeRegexFieldsInline(*this, "Out", text);
+  writeRegexFieldsInline(*this, "Other", text);
   EXPECT_EQ(text, "; Key=; =v");
 }
 
@@ -46,18 +47,18 @@ TEST_F(FieldWriters, WriteWholeRecordsOnly) {
 
   BLOCK block(15);
   KVData writer(block);
-  writeRegexFields("Out", writer);
+  writeRegexFields(*this, "Out", writer);
   writer.finish();
   EXPECT_EQ(block.block().view(), "Key=a\r\nKey=b\r\n");
 }
 
 TEST_F(FieldWriters, KeepAValueOnItsLine) {
-  emails.empty();
-  emails.append(toBlock("a\r\nKey=b"));
+  mailboxes.emails.empty();
+  mailboxes.emails.append(toBlock("a\r\nKey=b"));
   EXPECT_EQ(buffer(60), "xKey=a  Key=b\r\n=v\r\n");
   BLOCK block(60);
   KVData writer(block);
-  writeRegexFields("Out", writer);
+  writeRegexFields(*this, "Out", writer);
   writer.finish();
   EXPECT_EQ(block.block().view(), "Key=a  Key=b\r\n=v\r\n");
 }

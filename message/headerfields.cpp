@@ -16,36 +16,36 @@ bool isField(TBLOCK line, TBLOCK name, TBLOCK& value) {
 
 }  // namespace
 
-bool TQXMSG::readHeaderField(TBLOCK name, TBLOCK& value) {
+bool TQXMSG::readHeaderField(TBLOCK name, TBLOCK& value) const {
   value = {};
   for (const TBLOCK line : msg.headerLines) {
     if (!isField(line, name, value)) continue;
-    ++hdrFieldCount;
+    ++header.hdrFieldCount;
     return true;
   }
   return false;
 }
 
-bool TQXMSG::readLastHeaderField(const char* name, TBLOCK& value) {
+bool TQXMSG::readLastHeaderField(const char* name, TBLOCK& value) const {
   value = {};
   for (uint32_t i = msg.headerLines.count(); i--;) {
     if (!isField(msg.headerLines[i], toBlock(name), value)) continue;
-    ++hdrFieldCount;
+    ++header.hdrFieldCount;
     return true;
   }
   return false;
 }
 
-bool TQXMSG::readAllHeaderField(TBLOCK name, TBLOCKVECT& values) {
+bool TQXMSG::readAllHeaderField(TBLOCK name, TBLOCKVECT& values) const {
   const uint32_t before = values.count();
   for (const TBLOCK line : msg.headerLines)
     if (TBLOCK value; isField(line, name, value)) values.append(value);
-  hdrFieldCount += static_cast<int32_t>(values.count() - before);
+  header.hdrFieldCount += static_cast<int32_t>(values.count() - before);
   return values.count() != before;
 }
 
 void TQXMSG::readMimeField(const char* name, TBLOCK& value, BLOCK& buffer) {
-  readMimeFieldWithCharset(name, value, buffer, fieldCharset);
+  readMimeFieldWithCharset(name, value, buffer, header.fieldCharset);
 }
 
 void TQXMSG::readMimeFieldWithCharset(const char* name, TBLOCK& value, BLOCK& buffer, TCharset& charset) {
@@ -58,12 +58,12 @@ void TQXMSG::readAllMimeHeaderField(const char* name, TBLOCKVECT& values, STRVEC
   readAllHeaderField(toBlock(name), values);
   BLOCK buffer;
   for (; i < values.count(); ++i) {
-    const TBLOCK decoded = DecodeInlineCharset(values[i], fieldCharset, buffer);
+    const TBLOCK decoded = DecodeInlineCharset(values[i], header.fieldCharset, buffer);
     if (decoded.ptr != values[i].ptr) values.set(storage.append(decoded).block(), i);
   }
 }
 
-TBLOCK TQXMSG::getHeaderFieldParam(const char* field, const char* name) {
+TBLOCK TQXMSG::getHeaderFieldParam(const char* field, const char* name) const {
   TBLOCK rest;
   readHeaderField(field, rest);
   while (!rest.empty()) {

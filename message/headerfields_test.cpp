@@ -24,9 +24,9 @@ TEST_F(HeaderFields, AreFoundByName) {
   EXPECT_EQ(first("Empty"), "");
   EXPECT_EQ(first("spaced"), "in side");
   EXPECT_EQ(first("bare"), "(none)");
-  EXPECT_EQ(hdrFieldCount, 4);
+  EXPECT_EQ(header.hdrFieldCount, 4);
   EXPECT_EQ(first("dat"), "(missing)");
-  EXPECT_EQ(hdrFieldCount, 4);
+  EXPECT_EQ(header.hdrFieldCount, 4);
 
   TBLOCK value;
   EXPECT_TRUE(readLastHeaderField("Date", value));
@@ -35,7 +35,7 @@ TEST_F(HeaderFields, AreFoundByName) {
   EXPECT_TRUE(readAllHeaderField(toBlock("Date"), all));
   EXPECT_FALSE(readAllHeaderField(toBlock("Other"), all));
   EXPECT_THAT(texts(all), ElementsAre("one", "two"));
-  EXPECT_EQ(hdrFieldCount, 7);
+  EXPECT_EQ(header.hdrFieldCount, 7);
 }
 
 TEST_F(HeaderFields, DecodedValuesStay) {
@@ -45,13 +45,13 @@ TEST_F(HeaderFields, DecodedValuesStay) {
   STRVECT storage;
   readAllMimeHeaderField("a", values, storage);
   EXPECT_THAT(texts(values), ElementsAre("caf\xE9", "plain", "\xE9"));
-  EXPECT_EQ(fieldCharset.name.view(), "utf-8");
+  EXPECT_EQ(header.fieldCharset.name.view(), "utf-8");
 
   TBLOCK value;
   BLOCK buffer;
-  readMimeFieldWithCharset("a", value, buffer, fromCharset);
+  readMimeFieldWithCharset("a", value, buffer, header.fromCharset);
   EXPECT_EQ(value.view(), "caf\xE9");
-  EXPECT_EQ(fromCharset.name.view(), "iso-8859-1");
+  EXPECT_EQ(header.fromCharset.name.view(), "iso-8859-1");
 }
 
 TEST_F(HeaderFields, HaveParameters) {

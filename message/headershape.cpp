@@ -2,8 +2,8 @@
 // "@" and letters for what its values look like.
 #include <algorithm>
 
-#include "message/patternletter.h"
 #include "message/tqxmsg.h"
+#include "shapes/patternletter.h"
 
 namespace {
 
@@ -37,7 +37,7 @@ void cutRelayLetters(STR& shape) {
 
 char TQXMSG::fieldLetter(TBLOCK name) {
   constexpr size_t most = 1024, longest = 64;
-  auto& [dictionary, letters] = fieldLetters;
+  auto& [dictionary, letters] = fieldLetters_;
   if (dictionary != dico.shared() || letters.size() == most) {
     dictionary = dico.shared();
     letters.clear();
@@ -51,7 +51,7 @@ char TQXMSG::fieldLetter(TBLOCK name) {
 
 void TQXMSG::buildHeaderAdn(STR& out) {
   out.clear();
-  const bool isToNobody = TBLOCK::BlockContainsStr(hdrTo, "undisclosed-recipients");
+  const bool isToNobody = TBLOCK::BlockContainsStr(header.hdrTo, "undisclosed-recipients");
   bool sent = false;  // whether a field of the sender's program was there
   for (TBLOCK line : msg.headerLines) {
     const TBLOCK name = TBLOCK::BlockBeforeChar(line, ':', true);
@@ -65,7 +65,7 @@ void TQXMSG::buildHeaderAdn(STR& out) {
     sent = sent || isOneOf(letter, senderFields);
     if (letter != 'T' || !isToNobody) out += letter;
   }
-  if (idFromMta) cutRelayLetters(out);
+  if (relays.idFromMta) cutRelayLetters(out);
 
   const auto add = [&](const SectionName& section, TBLOCK value, TBLOCK shape, char other) {
     out += value.empty() ? '0' : PatternLetter(dico.index(), section, shape, other);
@@ -74,20 +74,22 @@ void TQXMSG::buildHeaderAdn(STR& out) {
   out += '@';
   add("HdrAdnContentType", msg.mimeType, msg.mimeType, '?');
   add("HdrAdnEncoding", msg.contentTransferEncoding, msg.contentTransferEncoding, '?');
-  add("HdrAdnId", idFromMta ? TBLOCK{} : hdrMessageId, adnId.block(),
-      ofProgram(messageIdValue.isMimeOle, messageIdValue.flags));
-  add("HdrAdnBound", hdrBoundary, adnBound.block(), ofProgram(mimeOleBound.found, mimeOleBound.forged));
-  add("HdrAdnMailer", hdrMailer, hdrMailer, '?');
-  add("HdrAdnUserAgent", hdrUserAgent, hdrUserAgent, '?');
+  add("HdrAdnId", relays.idFromMta ? TBLOCK{} : header.hdrMessageId, shapes.adnId.block(),
+      ofProgram(ids.messageIdValue.isMimeOle, ids.messageIdValue.flags));
+  add("HdrAdnBound", header.hdrBoundary, shapes.adnBound.block(),
+      ofProgram(ids.mimeOleBound.found, ids.mimeOleBound.forged));
+  add("HdrAdnMailer", header.hdrMailer, header.hdrMailer, '?');
+  add("HdrAdnUserAgent", header.hdrUserAgent, header.hdrUserAgent, '?');
 }
 
 void TQXMSG::addCharsetToHdr() {
   constexpr size_t letters = 6;  // behind "@" until then
-  const size_t at = hdr.find('@');
-  if (at == STR::npos || hdr.size() - at - 1 != letters) return;
-  const TBLOCK names[] = {msg.charset.name, textCharset.name, subjectCharset.name, fromCharset.name};
+  const size_t at = shapes.hdr.find('@');
+  if (at == STR::npos || shapes.hdr.size() - at - 1 != letters) return;
+  const TBLOCK names[] = {msg.charset.name, body.textCharset.name, header.subjectCharset.name,
+                          header.fromCharset.name};
   const auto name = std::ranges::find_if(names, [](TBLOCK b) { return !b.empty(); });
-  hdr += name == std::end(names) ? '0' : PatternLetter(dico.index(), "HdrCharset", *name, '?');
+  shapes.hdr += name == std::end(names) ? '0' : PatternLetter(dico.index(), "HdrCharset", *name, '?');
 }
 
 // Letters of the fields with a tab behind their colon.
@@ -102,14 +104,14 @@ void TQXMSG::getTabAdn(STR& out) {
 
 // "Hdr" whatever the order of the header fields: the letters before "@" sorted, of each at most two.
 void TQXMSG::sortHeaderShape() {
-  const size_t at = std::min(hdr.find('@'), hdr.size());
-  STR letters = hdr.substr(0, at);
+  const size_t at = std::min(shapes.hdr.find('@'), shapes.hdr.size());
+  STR letters = shapes.hdr.substr(0, at);
   TBLOCK::BlockSort(letters.block());
-  sortHdr.clear();
+  shapes.sortHdr.clear();
   for (const char c : letters) {
-    const size_t n = sortHdr.size();
-    const bool thirdOfRun = n > 1 && sortHdr[n - 1] == c && sortHdr[n - 2] == c;
-    if (!thirdOfRun || !(BitChars[static_cast<uint8_t>(c)] & (bitAlpha | bitDigit))) sortHdr += c;
+    const size_t n = shapes.sortHdr.size();
+    const bool thirdOfRun = n > 1 && shapes.sortHdr[n - 1] == c && shapes.sortHdr[n - 2] == c;
+    if (!thirdOfRun || !(BitChars[static_cast<uint8_t>(c)] & (bitAlpha | bitDigit))) shapes.sortHdr += c;
   }
-  sortHdr.append(hdr, at);
+  shapes.sortHdr.append(shapes.hdr, at);
 }

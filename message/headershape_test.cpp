@@ -40,7 +40,7 @@ struct HeaderShape : testing::Test, TestMessage {
     clear();
     load(header + "\r\n\r\n");
     parseHeader();
-    return rawHdr;
+    return shapes.rawHdr;
   }
   // Lines of these names.
   static std::string lines(std::initializer_list<const char*> names) {
@@ -110,26 +110,26 @@ TEST_F(HeaderShape, GetsTheCharsetOnce) {
   EXPECT_THAT(field("RawHdr"), ElementsAre("S@000000"));
   read("Subject: =?utf-8?q?a?=\r\nContent-Type: text/plain; charset=ISO-1");
   addCharsetToHdr();
-  EXPECT_EQ(hdr, "S@t00000?");
+  EXPECT_EQ(shapes.hdr, "S@t00000?");
   read("Subject: a");
   addCharsetToHdr();
-  EXPECT_EQ(hdr, "S@0000000");
+  EXPECT_EQ(shapes.hdr, "S@0000000");
 }
 
 TEST_F(HeaderShape, SortedHasEachLetterTwiceAtMost) {
-  hdr = "XSXXFX==@ba";
+  shapes.hdr = "XSXXFX==@ba";
   sortHeaderShape();
-  EXPECT_EQ(sortHdr, "==FSXX@ba");
-  hdr = "BA";
+  EXPECT_EQ(shapes.sortHdr, "==FSXX@ba");
+  shapes.hdr = "BA";
   sortHeaderShape();
-  EXPECT_EQ(sortHdr, "AB");
+  EXPECT_EQ(shapes.sortHdr, "AB");
 }
 
 TEST_F(HeaderShape, TabsTellFieldsToo) {
   for (const char* line : {"Subject:\ta", "To: \tb", "X-a:\t", "Other:\tc", "From"})
     msg.headerLines.append(toBlock(line));
-  getTabAdn(adnTab);
-  EXPECT_EQ(adnTab, "SX");
+  getTabAdn(shapes.adnTab);
+  EXPECT_EQ(shapes.adnTab, "SX");
 }
 
 }  // namespace

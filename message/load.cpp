@@ -4,7 +4,7 @@
 #include <cstring>
 #include <new>
 
-#include "message/scanlimits.h"
+#include "core/scanlimits.h"
 #include "message/tqxmsg.h"
 
 namespace {
@@ -56,35 +56,29 @@ int64_t bodyLimit(const TBLOCKVECT& params) {
 }  // namespace
 
 bool TQXMSG::hasParam(const char* word) const {
-  return std::ranges::any_of(param, [&](TBLOCK p) { return TBLOCK::EqualFolded(p, toBlock(word)); });
+  return std::ranges::any_of(host.param, [&](TBLOCK p) { return TBLOCK::EqualFolded(p, toBlock(word)); });
 }
 
-void TQXMSG::loadFromBlock(TBLOCK message, const char* mailbox, bool parseNow) {
-  source = message;
-  if (mailbox) paramBuffer.add(toBlock(mailbox));
-  paramText = paramBuffer.block();
+void TQXMSG::loadFromBlock(TBLOCK message) {
+  input.source = message;
   buildParams();
-  if (hasParam("mode=proxy")) undoSmtpForm(source, msgBuffer);
+  if (hasParam("mode=proxy")) undoSmtpForm(input.source, input.msgBuffer);
 
-  const uint32_t header = headerEnd(source);
-  const int64_t length = headerOnly && header ? header - 1 : source.len;
-  analysed = source.first(static_cast<uint32_t>(std::clamp<int64_t>(header + bodyLimit(param), 0, length)));
-  messageCut = analysed.len < length;
-  if (parseNow) parse(false);
+  const uint32_t headerLength = headerEnd(input.source);
+  const int64_t length = scan.headerOnly && headerLength ? headerLength - 1 : input.source.len;
+  const int64_t limit = std::clamp<int64_t>(headerLength + bodyLimit(host.param), 0, length);
+  input.analysed = input.source.first(static_cast<uint32_t>(limit));
+  input.messageCut = input.analysed.len < length;
 }
 
-bool TQXMSG::loadFromFile(const char* path, const char* mailbox, bool parseNow) {
-  fileName = path;
-  if (!msgBuffer.loadFrom(path)) return false;
-  loadFromBlock(msgBuffer.block(), mailbox, parseNow);
+bool TQXMSG::loadFromFile(const char* path) {
+  input.fileName = path;
+  if (!input.msgBuffer.loadFrom(path)) return false;
+  loadFromBlock(input.msgBuffer.block());
   return true;
 }
 
-void TQXMSG::parse(bool withFilters) {
+void TQXMSG::parse() {
   parseHeader();
-  if (withFilters) {
-    checkHeaderFilter();
-    if (bailedOut()) return;
-  }
   parseBody();
 }

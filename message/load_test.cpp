@@ -1,6 +1,6 @@
 #include <fstream>
 
-#include "message/scanlimits.h"
+#include "core/scanlimits.h"
 #include "message/testmessage.h"
 
 namespace {
@@ -25,15 +25,15 @@ TEST(Load, UndoesTheFormThatSmtpGives) {
       const std::string text = c.text;
       if (fromFile) {
         std::ofstream(path, std::ios::binary) << text;
-        ASSERT_TRUE(message.loadFromFile(path.c_str(), nullptr, false));
+        ASSERT_TRUE(message.loadFromFile(path.c_str()));
       } else {
-        message.loadFromBlock(toBlock(text), nullptr, false);
+        message.loadFromBlock(toBlock(text));
       }
-      EXPECT_EQ(message.source.view(), c.source);
+      EXPECT_EQ(message.input.source.view(), c.source);
       EXPECT_EQ(text, c.text);
     }
   std::remove(path.c_str());
-  EXPECT_FALSE(TestMessage().loadFromFile(path.c_str(), nullptr, false));
+  EXPECT_FALSE(TestMessage().loadFromFile(path.c_str()));
 }
 
 TEST(Load, LimitsTheBodyThatIsLookedAt) {
@@ -58,21 +58,10 @@ TEST(Load, LimitsTheBodyThatIsLookedAt) {
     TestMessage message;
     message.setParams(c.params);
     const std::string text = header + c.separator + body;
-    message.loadFromBlock(toBlock(text), nullptr, false);
-    EXPECT_EQ(message.analysed.len, c.analysed) << c.params;
-    EXPECT_EQ(message.messageCut, c.analysed < text.size()) << c.params;
+    message.loadFromBlock(toBlock(text));
+    EXPECT_EQ(message.input.analysed.len, c.analysed) << c.params;
+    EXPECT_EQ(message.input.messageCut, c.analysed < text.size()) << c.params;
   }
-}
-
-TEST(Load, LeavesTheBodyOutOnceTheHeaderDecided) {
-  TestMessage message("[^=HeaderRegex]\n<300>all: (From=.)\n");
-  message.loadFromBlock(toBlock("From: a@b.example\r\n\r\nText"), nullptr, false);
-  message.parse(true);
-  EXPECT_EQ(message.score, 300);
-  message.parse(true);
-  EXPECT_FALSE(message.bodyParsed);
-  message.parse(false);
-  EXPECT_TRUE(message.bodyParsed);
 }
 
 }  // namespace

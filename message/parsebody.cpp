@@ -21,18 +21,18 @@ bool hasWord(const TBLOCKVECT& words, const char* word) {
 }  // namespace
 
 void TQXMSG::parseBody() {
-  if (bodyParsed) return;
-  if (!headerParsed) parseHeader();
-  bodyParsed = true;
-  ruleFilter.open();  // until buildProfils
+  if (body.parsed) return;
+  if (!header.parsed) parseHeader();
+  body.parsed = true;
+  rules.open();  // until buildProfils
   msg.parsePart();
   readBodyText();
 
   DomainTable urls, images;
-  const bool anonymised = hasWord(profil, "ANOQXGNI");
+  const bool anonymised = hasWord(host.profil, "ANOQXGNI");
   collectLinks();
-  parseUrl(*linksInUse, urls, true, anonymised);
-  htmlCounter = static_cast<int32_t>(htmlContext.imageCount);
+  parseUrl(*links.linksInUse, urls, true, anonymised);
+  links.htmlCounter = static_cast<int32_t>(htmlContext.imageCount);
   parseImg(htmlContext.images, images);
   listContacts();
 
@@ -40,42 +40,43 @@ void TQXMSG::parseBody() {
   removeFooters();
   cutAntiVirusMarkup();
   if (dico->asksAbout({regexField("CharCounts"), regexField("AdnCharCounts")}))
-    GetBlockCharAdn(content, charCounts, adnCharCounts);
+    GetBlockCharAdn(body.content, body.charCounts, body.adnCharCounts);
   noteOuterLines();
   parseBodyTokens();
   countCharZones();
-  if (!headerSpamCause.isEmpty())
-    defineRegexFieldsFromSpamCause(regexField("Hdr"), headerSpamCause.back().block(), toBlock("Hdr"));
+  if (!header.headerSpamCause.isEmpty())
+    defineRegexFieldsFromSpamCause(regexField("Hdr"), header.headerSpamCause.back().block(), toBlock("Hdr"));
   addCharsetToHdr();
   sortHeaderShape();
 
   parseAttachments();
   listUnsubscribes();
 
-  if (dico->asksAbout({regexField("AdnText")})) getAdnFromBlock(regexField("AdnText"), content, adnText);
+  if (dico->asksAbout({regexField("AdnText")}))
+    getAdnFromBlock(regexField("AdnText"), body.content, body.adnText);
   setTags();
-  BlockParsePhones(content, phones);
+  BlockParsePhones(body.content, body.phones);
   getAdnCounts();
   if (dico->asksAbout({regexField("AdnHtml")}))
-    getAdnFromBlock(regexField("AdnHtml"), htmlContext.tagPattern.block(), adnHtml);
+    getAdnFromBlock(regexField("AdnHtml"), htmlContext.tagPattern.block(), body.adnHtml);
   if (dico->asksAbout({regexField("AdnTagParam")})) joinTagParams();
-  getDatesAdn(adnDates);
+  getDatesAdn(shapes.adnDates);
   parseWords();
 
   parseAttachedLinks(urls, anonymised);
   writeDomainPatterns();
   std::minstd_rand random(static_cast<uint32_t>(std::chrono::steady_clock::now().time_since_epoch().count()));
-  urls.sample(random, qxgniUrl);
-  images.sample(random, qxgniImg);
+  urls.sample(random, links.qxgniUrl);
+  images.sample(random, links.qxgniImg);
   listDomains();
 
   buildProfils();
 }
 
-const STR& TQXMSG::fingerprint() {
-  if (lshEnabled && bodyParsed && loSeHa.empty() && !source.empty()) {
-    const TBLOCK body = source.from(msg.header.len).trimmed();
-    getLshFromBlock(body.len < kShortestBody ? source : body, loSeHa);
+const STR& TQXMSG::fingerprint() const {
+  if (scan.lshEnabled && body.parsed && fingerprint_.empty() && !input.source.empty()) {
+    const TBLOCK text = input.source.from(msg.header.len).trimmed();
+    getLshFromBlock(text.len < kShortestBody ? input.source : text, fingerprint_);
   }
-  return loSeHa;
+  return fingerprint_;
 }

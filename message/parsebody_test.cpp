@@ -174,7 +174,7 @@ TEST(ParseBody, FillsFields) {
     SCOPED_TRACE(c.what);
     TestMessage message(dictionary);
     message.load(c.message);
-    message.parse(false);
+    message.parse();
     for (const auto& [field, values] : c.fields) EXPECT_EQ(message.field(field), values) << field;
   }
 }
@@ -213,8 +213,8 @@ TEST(ParseBody, TagsFacts) {
   for (const auto& m : messages) {
     TestMessage message(dictionary);
     message.load(m.message);
-    message.parse(false);
-    EXPECT_EQ(message.tags, m.tags) << m.message;
+    message.parse();
+    EXPECT_EQ(message.marks.tags, m.tags) << m.message;
   }
 }
 
@@ -230,8 +230,8 @@ TEST(ParseBody, TagsLinks) {
   for (const auto& l : links) {
     TestMessage message(dictionary);
     message.load(html(l.link));
-    message.parse(false);
-    EXPECT_EQ(message.linkTags, l.tags) << l.link;
+    message.parse();
+    EXPECT_EQ(message.marks.linkTags, l.tags) << l.link;
   }
 }
 
@@ -260,9 +260,9 @@ TEST(ParseBody, SortsTheHeaderShape) {
       {"zyx@cba", "xyz@cba"}, {"bbbaa", "aabb"}, {"a--b-@", "---ab@"}, {"", ""}};
   TestMessage message;
   for (const auto& [shape, sorted] : shapes) {
-    message.hdr = shape;
+    message.shapes.hdr = shape;
     message.sortHeaderShape();
-    EXPECT_EQ(message.sortHdr, sorted);
+    EXPECT_EQ(message.shapes.sortHdr, sorted);
   }
 }
 
@@ -270,9 +270,10 @@ TEST(ParseBody, ListsEnvelopeDomainsAndShortensIpv6) {
   TestMessage message(dictionary);
   message.load(text("x"));
   message.parseHeader();
-  message.smtpHelo = toBlock("mx.One.com");
-  message.smtpFrom = toBlock("\"a@b\"@mail.two.example,other@c.com");
-  for (const char* ip : {"2001:DB8:0:0:0:0:0:1", "10.0.0.1", "1::2", "::x"}) message.ip.append(toBlock(ip));
+  message.host.smtpHelo = toBlock("mx.One.com");
+  message.host.smtpFrom = toBlock("\"a@b\"@mail.two.example,other@c.com");
+  for (const char* ip : {"2001:DB8:0:0:0:0:0:1", "10.0.0.1", "1::2", "::x"})
+    message.host.ip.append(toBlock(ip));
   message.parseBody();
   EXPECT_THAT(message.field("ProtoDomain"), ElementsAre("one.com", "two.example"));
   EXPECT_THAT(message.field("Ip"), ElementsAre("2001:db8::1", "10.0.0.1", "1::2", "::x"));
@@ -284,15 +285,15 @@ TEST(ParseBody, ListedFootersHaveNoOtherLines) {
   for (const auto& [lines, removed] : footers) {
     TestMessage message("[#AntiVirusLines]\n--\nscanned*\n");
     message.load(text("new\r\n--\r\n" + std::string(lines)));
-    message.parse(false);
-    EXPECT_EQ(message.footersRemoved, removed) << lines;
+    message.parse();
+    EXPECT_EQ(message.body.footersRemoved, removed) << lines;
   }
 }
 
 TEST(ParseBody, CutsMarkupOfVirusScanners) {
   TestMessage message("[!AntiVirusAdnHtml]\n/P(/A/a)\n(x*)\n");
   message.load(html("<p><a></a><a></a>x"));
-  message.parse(false);
+  message.parse();
   EXPECT_THAT(message.field("Html"), ElementsAre("/P/TX"));
 }
 
@@ -301,7 +302,7 @@ TEST(ParseBody, SamplesUrlsByDomain) {
   for (int i = 0; i < 20; ++i) {
     TestMessage message(dictionary);
     message.load(text("http://a.com/1 http://a.com/2 http://a.com/3 http://b.com"));
-    message.parse(false);
+    message.parse();
     const auto urls = message.field("QxgniUrl");
     ASSERT_EQ(urls.size(), 4u);
     EXPECT_TRUE(urls[0] == "http://b.com" || urls[1] == "http://b.com");
@@ -333,7 +334,7 @@ TEST(ParseBody, ReadsHostileBodiesInLinearTime) {
     TestMessage hostile(dictionary);
     hostile.load(message);
     const auto start = std::chrono::steady_clock::now();
-    hostile.parse(false);
+    hostile.parse();
     EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(20)) << message.substr(0, 100);
   }
 }

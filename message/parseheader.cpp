@@ -4,9 +4,9 @@
 
 #include "core/enclosed.h"
 #include "core/md5.h"
+#include "core/scanlimits.h"
 #include "core/spamcause.h"
 #include "dictionary/regexfields.h"
-#include "message/scanlimits.h"
 #include "message/tqxmsg.h"
 
 namespace {
@@ -54,10 +54,10 @@ STR profileOf(TBLOCK causeText) {
 }  // namespace
 
 void TQXMSG::parseHeader() {
-  if (headerParsed) return;
-  headerParsed = true;
-  msg.parseHeader(analysed);
-  hdrFieldCount = 0;
+  if (header.parsed) return;
+  header.parsed = true;
+  msg.parseHeader(input.analysed);
+  header.hdrFieldCount = 0;
   readHeaderValues();
   defineFieldsFromHeaders();
   noteHeaderLines();
@@ -65,60 +65,60 @@ void TQXMSG::parseHeader() {
   parseDates();
   parseMailboxes();
 
-  hdrMessageId = Unenclosed(hdrMessageId, '<', '>');
-  hdrBoundary = getHeaderFieldParam("Content-type", "Boundary");
-  mimeOleBound.parse(hdrBoundary, hdrDateParsed, hdrDateParsed.zoneSeconds);
-  messageIdValue.parse(hdrMessageId, hdrDateParsed);
-  idFromMta = checkIdFromMTA();
-  threadIndex.parse(hdrThreadIndex, hdrDateParsed);
+  header.hdrMessageId = Unenclosed(header.hdrMessageId, '<', '>');
+  header.hdrBoundary = getHeaderFieldParam("Content-type", "Boundary");
+  ids.mimeOleBound.parse(header.hdrBoundary, header.hdrDateParsed, header.hdrDateParsed.zoneSeconds);
+  ids.messageIdValue.parse(header.hdrMessageId, header.hdrDateParsed);
+  relays.idFromMta = checkIdFromMTA();
+  ids.threadIndex.parse(header.hdrThreadIndex, header.hdrDateParsed);
 
-  getAdnFromBlock(regexField("AdnFrom"), hdrFrom, adnFrom);
-  getAdnFromBlock(regexField("AdnThid"), hdrThreadIndex, adnThid);
-  getAdnFromBlock(regexField("AdnBound"), hdrBoundary, adnBound);
-  getAdnFromBlock(regexField("AdnId"), hdrMessageId, adnId);
-  buildHeaderAdn(hdr);
-  rawHdr = hdr;
-  getTabAdn(adnTab);
+  getAdnFromBlock(regexField("AdnFrom"), header.hdrFrom, shapes.adnFrom);
+  getAdnFromBlock(regexField("AdnThid"), header.hdrThreadIndex, shapes.adnThid);
+  getAdnFromBlock(regexField("AdnBound"), header.hdrBoundary, shapes.adnBound);
+  getAdnFromBlock(regexField("AdnId"), header.hdrMessageId, shapes.adnId);
+  buildHeaderAdn(shapes.hdr);
+  shapes.rawHdr = shapes.hdr;
+  getTabAdn(shapes.adnTab);
   buildRecipAdn();
-  firstRecipient = recipients.get(0);
-  if (TBLOCK id; readHeaderField("In-Reply-To", id)) inReplyToId.parse(id, hdrDateParsed);
-  getAlphaFromBlock(regexField("AlphaSubject"), hdrSubject, alphaSubject);
+  mailboxes.firstRecipient = mailboxes.recipients.get(0);
+  if (TBLOCK id; readHeaderField("In-Reply-To", id)) ids.inReplyToId.parse(id, header.hdrDateParsed);
+  getAlphaFromBlock(regexField("AlphaSubject"), header.hdrSubject, shapes.alphaSubject);
   if (dico->asksAbout({regexField("AlphaAlias")}))
-    getAlphaFromBlock(regexField("AlphaAlias"), fromMailbox.name, alphaAlias);
+    getAlphaFromBlock(regexField("AlphaAlias"), mailboxes.fromMailbox.name, shapes.alphaAlias);
 
   buildProfils();
-  if (testRuleSection("HeaderSpamCause")) readEarlierCauses();
+  if (rules.hold("HeaderSpamCause")) readEarlierCauses();
   sortHeaderShape();
   identifySender();
   buildProfils();
 }
 
 void TQXMSG::readHeaderValues() {
-  readMimeFieldWithCharset("from", hdrFrom, fromDecoded, fromCharset);
-  readMimeField("to", hdrTo, toDecoded);
-  readMimeField("cc", hdrCc, ccDecoded);
-  readMimeField("bcc", hdrBcc, bccDecoded);
-  readSubjectField(hdrSubject, subjectDecoded);
-  readLastHeaderField("date", hdrDate);
-  readMimeField("reply-to", hdrReplyTo, replyToDecoded);
-  readMimeField("return-path", hdrReturnPath, returnPathDecoded);
-  readMimeField("x-mailer", hdrMailer, mailerDecoded);
-  readMimeField("sender", hdrSender, senderDecoded);
-  readLastHeaderField("message-id", hdrMessageId);
-  readHeaderField("content-type", hdrContentType);
-  readHeaderField("user-agent", hdrUserAgent);
-  readHeaderField("thread-index", hdrThreadIndex);
-  readHeaderField("x-mimeole", hdrMimeOle);
-  readHeaderField("x-msmail-priority", hdrMsMailPriority);
-  if (hdrSender.empty()) readMimeField("x-sender", hdrSender, senderDecoded);
+  readMimeFieldWithCharset("from", header.hdrFrom, header.fromDecoded, header.fromCharset);
+  readMimeField("to", header.hdrTo, header.toDecoded);
+  readMimeField("cc", header.hdrCc, header.ccDecoded);
+  readMimeField("bcc", header.hdrBcc, header.bccDecoded);
+  readSubjectField(header.hdrSubject, header.subjectDecoded);
+  readLastHeaderField("date", header.hdrDate);
+  readMimeField("reply-to", header.hdrReplyTo, header.replyToDecoded);
+  readMimeField("return-path", header.hdrReturnPath, header.returnPathDecoded);
+  readMimeField("x-mailer", header.hdrMailer, header.mailerDecoded);
+  readMimeField("sender", header.hdrSender, header.senderDecoded);
+  readLastHeaderField("message-id", header.hdrMessageId);
+  readHeaderField("content-type", header.hdrContentType);
+  readHeaderField("user-agent", header.hdrUserAgent);
+  readHeaderField("thread-index", header.hdrThreadIndex);
+  readHeaderField("x-mimeole", header.hdrMimeOle);
+  readHeaderField("x-msmail-priority", header.hdrMsMailPriority);
+  if (header.hdrSender.empty()) readMimeField("x-sender", header.hdrSender, header.senderDecoded);
 }
 
 void TQXMSG::readSubjectField(TBLOCK& subject, BLOCK& buffer) {
-  readMimeFieldWithCharset("subject", subject, buffer, subjectCharset);
+  readMimeFieldWithCharset("subject", subject, buffer, header.subjectCharset);
   cleanSubjectTag(subject);
   subject = subject.rightTrimmed();
-  getAdnFromBlock(regexField("AdnSubject"), subject, adnSubject);
-  adnSubject.noTrailSpace();
+  getAdnFromBlock(regexField("AdnSubject"), subject, shapes.adnSubject);
+  shapes.adnSubject.noTrailSpace();
 }
 
 // Fields that the dictionary takes from headers: "SmtpFrom:X-Envelope-From,Return-Path".
@@ -138,26 +138,26 @@ void TQXMSG::noteHeaderLines() {
   for (TBLOCK line : msg.headerLines) {
     if (TBLOCK::IsBlockPrefixedByStr(line, name.data())) {
       line = line.from(name.size()).trimmed().unquoted();
-      receivedValues.append(line);
-      ++receivedCount;
+      relays.receivedValues.append(line);
+      ++relays.receivedCount;
     }
     if (const TQKLINE* const mark = dico->compareRegex(listMarks, line)) points += mark->score;
   }
   using Limits = std::numeric_limits<int32_t>;
-  mailingListScore = static_cast<int32_t>(std::clamp<int64_t>(points, Limits::min(), Limits::max()));
+  header.mailingListScore = static_cast<int32_t>(std::clamp<int64_t>(points, Limits::min(), Limits::max()));
 }
 
 void TQXMSG::parseMailboxes() {
   const struct {
     TBLOCK text;
     TMAILBOX& box;
-  } senders[] = {{hdrFrom, fromMailbox},
-                 {hdrReplyTo, replyToMailbox},
-                 {hdrReturnPath, returnPathMailbox},
-                 {hdrSender, senderMailbox}};
+  } senders[] = {{header.hdrFrom, mailboxes.fromMailbox},
+                 {header.hdrReplyTo, mailboxes.replyToMailbox},
+                 {header.hdrReturnPath, mailboxes.returnPathMailbox},
+                 {header.hdrSender, mailboxes.senderMailbox}};
   for (const auto& [text, box] : senders) {
     box = ParseMailBox(text, &dico.index());
-    emails.addUnique(box.address);
+    mailboxes.emails.addUnique(box.address);
   }
 }
 
@@ -171,30 +171,32 @@ void TQXMSG::readEarlierCauses() {
   for (uint32_t i = 0; i < msg.headerLines.count(); ++i) {
     const int64_t start = TBLOCK::FindFolded(msg.headerLines[i], EncryptedOstrelHeader);
     if (start < 0) continue;
-    STR& text = headerSpamCause.append(STR());
+    STR& text = header.headerSpamCause.append(STR());
     QMSpamCause::Uncrypt(causeCode(msg.headerLines, i, static_cast<uint32_t>(start)).block(), text);
     for (const auto& [field, key] : handedOn)
       defineRegexFieldsFromSpamCause(field, text.block(), toBlock(key));
-    if (headerSpamCause.count() == 1 && hasParam("autoprofile"))
+    if (header.headerSpamCause.count() == 1 && hasParam("autoprofile"))
       setProfileInfo(0, profileOf(text.block()).c_str());
-    if (headerSpamCause.count() == ScanLimits::earlierCauses) break;
+    if (header.headerSpamCause.count() == ScanLimits::earlierCauses) break;
   }
   constexpr size_t letters = 6;  // behind "@"; only the body's stage adds another
-  if (const size_t at = hdr.find('@'); at != STR::npos) hdr.resize(std::min(hdr.size(), at + 1 + letters));
+  if (const size_t at = shapes.hdr.find('@'); at != STR::npos)
+    shapes.hdr.resize(std::min(shapes.hdr.size(), at + 1 + letters));
 }
 
 // Ids under which senders and recipients are counted, without their addresses.
 void TQXMSG::identifySender() {
   uint8_t code[255];
   const uint32_t length =
-      TBLOCK::BlockBase64(firstRecipient.address, {sizeof code, code}, false, nullptr, ' ');
-  recipientBase64 = STR(TBLOCK{length, code});
+      TBLOCK::BlockBase64(mailboxes.firstRecipient.address, {sizeof code, code}, false, nullptr, ' ');
+  mailboxes.recipientBase64 = STR(TBLOCK{length, code});
 
-  if (!fromMailbox.domain.empty() && smtpIp.all(bitDigit | bitDot) && std::ranges::count(smtpIp, '.') == 3) {
-    senderPattern = STR(fromMailbox.domain) + '@';
-    senderPattern.add(smtpIp.first(static_cast<uint32_t>(smtpIp.view().rfind('.'))));
+  if (!mailboxes.fromMailbox.domain.empty() && host.smtpIp.all(bitDigit | bitDot) &&
+      std::ranges::count(host.smtpIp, '.') == 3) {
+    mailboxes.senderPattern = STR(mailboxes.fromMailbox.domain) + '@';
+    mailboxes.senderPattern.add(host.smtpIp.first(static_cast<uint32_t>(host.smtpIp.view().rfind('.'))));
   }
-  if (const TBLOCK user = smtpAuthUser.empty() ? smtpFrom : smtpAuthUser; !user.empty())
-    fromUserId = md5Text(user);
-  for (const TBLOCK recipient : smtpTo) toUserId.append(md5Text(recipient));
+  if (const TBLOCK user = host.smtpAuthUser.empty() ? host.smtpFrom : host.smtpAuthUser; !user.empty())
+    mailboxes.fromUserId = md5Text(user);
+  for (const TBLOCK recipient : host.smtpTo) mailboxes.toUserId.append(md5Text(recipient));
 }

@@ -3,8 +3,8 @@
 
 #include <cstring>
 
+#include "core/scanlimits.h"
 #include "core/spamcause.h"
-#include "message/scanlimits.h"
 #include "message/testmessage.h"
 
 namespace {
@@ -78,13 +78,13 @@ TEST_F(ParseHeader, GivesFields) {
     EXPECT_EQ(field(c.field), c.values) << c.header << " " << c.field;
   }
   read("To: a@b.com");
-  EXPECT_EQ(firstRecipient.address.view(), "a@b.com");
-  EXPECT_EQ(recipientBase64, "YUBiLmNvbQ");
+  EXPECT_EQ(mailboxes.firstRecipient.address.view(), "a@b.com");
+  EXPECT_EQ(mailboxes.recipientBase64, "YUBiLmNvbQ");
   read("To: " + std::string(190, 'a') + "@b.com");
-  EXPECT_EQ(recipientBase64, "");
+  EXPECT_EQ(mailboxes.recipientBase64, "");
   read("List-Id: a\r\nList-Post: b\r\nReceived: from list\r\nX-List-Id: c");
-  EXPECT_EQ(mailingListScore, 17);
-  EXPECT_EQ(receivedCount, 1);
+  EXPECT_EQ(header.mailingListScore, 17);
+  EXPECT_EQ(relays.receivedCount, 1);
 }
 
 TEST_F(ParseHeader, KnowsSendersByNetworkAndDigest) {
@@ -114,7 +114,7 @@ TEST_F(ParseHeader, ReadsEarlierCausesWhereTheDictionaryTrustsThem) {
       earlierCause("Profile: Small\r\n ones;Hdr=DFS@1234567890;Param=a,mode=proxy,b;ClusterSize=7");
   read("Subject: unknown" + earlier, "autoprofile");
   EXPECT_THAT(field("HeaderSpamCause"), IsEmpty());
-  EXPECT_EQ(profiles, "");
+  EXPECT_EQ(host.profiles, "");
 
   read("Subject: trusted" + earlier, "autoprofile");
   EXPECT_THAT(field("HeaderSpamCause"), SizeIs(1));
@@ -122,11 +122,11 @@ TEST_F(ParseHeader, ReadsEarlierCausesWhereTheDictionaryTrustsThem) {
   EXPECT_THAT(field("SortHdr"), ElementsAre("DFS@123456"));
   EXPECT_THAT(field("Param"), ElementsAre("autoprofile", "a", "b"));
   EXPECT_THAT(field("ClusterSize"), ElementsAre("7"));
-  EXPECT_EQ(profiles, "Small ones");
+  EXPECT_EQ(host.profiles, "Small ones");
 
   read("Subject: trusted" + earlierCause("Profile: x;Param=autoprofile"));
   EXPECT_THAT(field("Param"), IsEmpty());
-  EXPECT_EQ(profiles, "");
+  EXPECT_EQ(host.profiles, "");
 
   std::string many = "Subject: trusted";
   for (uint32_t i = 0; i < 2 * ScanLimits::earlierCauses; ++i) many += earlier;

@@ -3,11 +3,11 @@
 
 #include "core/enclosed.h"
 #include "core/runs.h"
+#include "core/scanlimits.h"
 #include "core/words.h"
 #include "dictionary/regexfields.h"
-#include "message/domainname.h"
-#include "message/scanlimits.h"
 #include "message/tqxmsg.h"
+#include "shapes/domainname.h"
 
 namespace {
 
@@ -26,69 +26,69 @@ bool receivingHost(TBLOCK value, TBLOCK& host) {
 }  // namespace
 
 void TQXMSG::parseReceivedFields() {
-  for (uint32_t i = receivedValues.count(); i--;) {
-    BLOCKRECEIVED& record = received.emplace_back(receivedValues[i], pool);
+  for (uint32_t i = relays.receivedValues.count(); i--;) {
+    BLOCKRECEIVED& record = relays.received.emplace_back(relays.receivedValues[i], pool);
     if (record.isSmtpComment()) continue;
-    if (originIp.empty() && !record.fromIp.empty() && !isReservedIp(record.fromIp)) {
-      originIp = record.fromIp;
-      ip.addUnique(originIp);
+    if (relays.originIp.empty() && !record.fromIp.empty() && !isReservedIp(record.fromIp)) {
+      relays.originIp = record.fromIp;
+      host.ip.addUnique(relays.originIp);
     }
-    if (!rcvd) {
-      rcvd = rcvdTop = &record;
-      getAdnFromBlock(regexField("AdnById"), record.idPart, adnById);
-      getAdnFromBlock(regexField("AdnRcvdFrom"), record.fromPart, adnRcvdFrom);
-      getAdnFromBlock(regexField("AdnRcvdBy"), record.byPart, adnRcvdBy);
-      getAdnFromBlock(regexField("AdnRcvdWith"), record.withPart, adnRcvdWith);
-    } else if (!labo) {
-      labo = &record;
+    if (!relays.rcvd) {
+      relays.rcvd = relays.rcvdTop = &record;
+      getAdnFromBlock(regexField("AdnById"), record.idPart, shapes.adnById);
+      getAdnFromBlock(regexField("AdnRcvdFrom"), record.fromPart, shapes.adnRcvdFrom);
+      getAdnFromBlock(regexField("AdnRcvdBy"), record.byPart, shapes.adnRcvdBy);
+      getAdnFromBlock(regexField("AdnRcvdWith"), record.withPart, shapes.adnRcvdWith);
+    } else if (!relays.labo) {
+      relays.labo = &record;
     } else {
-      rcvdTop = &record;
+      relays.rcvdTop = &record;
     }
   }
 
   // The last relay that names a recipient.
-  const auto last = std::find_if(received.rbegin(), received.rend(),
+  const auto last = std::find_if(relays.received.rbegin(), relays.received.rend(),
                                  [](const BLOCKRECEIVED& record) { return IsMailAddress(record.forPart); });
-  if (last != received.rend())
-    hdrFor = last->forPart;
+  if (last != relays.received.rend())
+    header.hdrFor = last->forPart;
   else
-    readHeaderField("delivered-to", hdrFor);
+    readHeaderField("delivered-to", header.hdrFor);
 }
 
-TBLOCK TQXMSG::relayShape(BLOCKRECEIVED& record) const {
-  if (record.shape.empty()) receivedWare->getReceivedAdn(record.source, record.shape);
+TBLOCK TQXMSG::relayShape(const BLOCKRECEIVED& record) const {
+  if (record.shape.empty()) receivedWare_->getReceivedAdn(record.source, record.shape);
   return record.shape.block();
 }
 
 // The message's own time is that of the first relay whose clock can be read.
 void TQXMSG::parseDates() {
-  if (rcvdTop) rcvdTopDate.parseFrom(rcvdTop->datePart);
-  if (rcvd) rcvdDate.parseFrom(rcvd->datePart);
+  if (relays.rcvdTop) relays.rcvdTopDate.parseFrom(relays.rcvdTop->datePart);
+  if (relays.rcvd) relays.rcvdDate.parseFrom(relays.rcvd->datePart);
   const auto isValid = [](const BLOCKDATE& date) { return date.utc && !date.invalid; };
-  for (const BLOCKRECEIVED& record : received) {
+  for (const BLOCKRECEIVED& record : relays.received) {
     if (record.datePart.empty()) continue;
-    rcvdFirstValidDate.parseFrom(record.datePart);
-    if (isValid(rcvdFirstValidDate)) break;
+    relays.rcvdFirstValidDate.parseFrom(record.datePart);
+    if (isValid(relays.rcvdFirstValidDate)) break;
   }
-  hdrDateParsed.parseFrom(hdrDate);
-  const bool known = isValid(rcvdFirstValidDate) && rcvdFirstValidDate.utc > 0;
-  receivedTime = known ? rcvdFirstValidDate.utc : static_cast<mailtime_t>(std::time(nullptr));
+  header.hdrDateParsed.parseFrom(header.hdrDate);
+  const bool known = isValid(relays.rcvdFirstValidDate) && relays.rcvdFirstValidDate.utc > 0;
+  relays.receivedTime = known ? relays.rcvdFirstValidDate.utc : static_cast<mailtime_t>(std::time(nullptr));
 }
 
 bool TQXMSG::checkIdFromMTA() {
-  if (hdrMessageId.empty()) return true;
-  if (messageIdValue.isMimeOle) return false;
-  if (const int64_t remark = TBLOCK::FindFolded(hdrMessageId, toBlock("(added by ")); remark >= 0) {
-    hdrMessageId = Unenclosed(hdrMessageId.first(static_cast<uint32_t>(remark)), '<', '>');
+  if (header.hdrMessageId.empty()) return true;
+  if (ids.messageIdValue.isMimeOle) return false;
+  if (const int64_t remark = TBLOCK::FindFolded(header.hdrMessageId, toBlock("(added by ")); remark >= 0) {
+    header.hdrMessageId = Unenclosed(header.hdrMessageId.first(static_cast<uint32_t>(remark)), '<', '>');
     return true;
   }
-  const TBLOCK id = hdrMessageId.first(ScanLimits::messageId);
-  for (const BLOCKRECEIVED& record : received)
+  const TBLOCK id = header.hdrMessageId.first(ScanLimits::messageId);
+  for (const BLOCKRECEIVED& record : relays.received)
     if (TBLOCK::FindFolded(id, record.idPart) >= 0) return true;
 
-  const TBLOCK host = DomainOf(hdrMessageId);
-  if (host.find('.') < 0 || TBLOCK::EqualFolded(host, DomainOf(fromMailbox.address)) ||
-      TBLOCK::EqualFolded(host, DomainOf(replyToMailbox.address)))
+  const TBLOCK host = DomainOf(header.hdrMessageId);
+  if (host.find('.') < 0 || TBLOCK::EqualFolded(host, DomainOf(mailboxes.fromMailbox.address)) ||
+      TBLOCK::EqualFolded(host, DomainOf(mailboxes.replyToMailbox.address)))
     return false;
   // Either may be the shorter one; a relay without a name fits every domain.
   const auto receivesFor = [=](const BLOCKRECEIVED& record) {
@@ -96,5 +96,5 @@ bool TQXMSG::checkIdFromMTA() {
     return receivingHost(record.source, relay) &&
            TBLOCK::EqualFolded(relay.first(host.len), host.first(relay.len));
   };
-  return std::ranges::any_of(received, receivesFor);
+  return std::ranges::any_of(relays.received, receivesFor);
 }

@@ -29,22 +29,22 @@ TEST_F(Relays, FirstAndSecondAreKept) {
   EXPECT_THAT(field("AdnRcvdBy"), ElementsAre("l.l (d.d)"));
   EXPECT_THAT(field("AdnRcvdWith"), ElementsAre("Microsoft SMTPSVC"));
   EXPECT_THAT(field("AdnLabo"), ElementsAre("from dom ([IP]) by dom with smtp id NUM;DATE"));
-  EXPECT_EQ(rcvdTop, &received.back());
+  EXPECT_EQ(relays.rcvdTop, &relays.received.back());
   EXPECT_THAT(field("Ip"), ElementsAre("5.6.7.8"));  // the first public one
-  EXPECT_EQ(originIp.view(), "5.6.7.8");
-  EXPECT_EQ(receivedTime, 1704103200);  // a comment has a clock too
-  EXPECT_EQ(rcvdTopDate.utc, 1704103203);
+  EXPECT_EQ(relays.originIp.view(), "5.6.7.8");
+  EXPECT_EQ(relays.receivedTime, 1704103200);  // a comment has a clock too
+  EXPECT_EQ(relays.rcvdTopDate.utc, 1704103203);
 
   read("Received: from b (b [IPv6:2001:db8::1]) by c\r\nReceived: from a by b\r\nDelivered-To: x");
-  EXPECT_EQ(rcvdTop, rcvd);
-  EXPECT_EQ(labo, &received.back());
+  EXPECT_EQ(relays.rcvdTop, relays.rcvd);
+  EXPECT_EQ(relays.labo, &relays.received.back());
   EXPECT_THAT(field("Ip"), ElementsAre("2001:db8::1"));
   EXPECT_THAT(field("For"), ElementsAre("x"));
 
   read("X: 1");
   EXPECT_THAT(field("Rcvd"), IsEmpty());
-  EXPECT_EQ(rcvdTop, nullptr);
-  EXPECT_EQ(rcvdTopDate.utc, 0);
+  EXPECT_EQ(relays.rcvdTop, nullptr);
+  EXPECT_EQ(relays.rcvdTopDate.utc, 0);
 }
 
 TEST_F(Relays, TheLastNamesTheRecipient) {
@@ -74,8 +74,8 @@ TEST_F(Relays, MayGiveTheMessageId) {
   };
   for (const auto& c : cases) {
     read(c.header);
-    EXPECT_EQ(idFromMta, c.given) << c.header;
-    EXPECT_EQ(hdrMessageId.view(), c.id) << c.header;
+    EXPECT_EQ(relays.idFromMta, c.given) << c.header;
+    EXPECT_EQ(header.hdrMessageId.view(), c.id) << c.header;
   }
 }
 

@@ -11,13 +11,13 @@ void RuleFilter::settle(const RuleNeeds* needs) {
   found_.assign(needs->literalCount(), 0);
 }
 
-bool RuleFilter::holdsNeeded(TQXMSG& message, const RuleNeeds::Need& need) {
+bool RuleFilter::holdsNeeded(const TQXMSG& message, const RuleNeeds::Need& need) {
   if (!looked_[need.source]) {
     looked_[need.source] = true;
     const RuleNeeds::Source& source = needs_->sources()[need.source];
-    message.ruleValues.empty();
-    message.setRegexFields(source.field, source.header, message.ruleValues);
-    for (const TBLOCK value : message.ruleValues) source.literals.find(value, found_.data() + source.first);
+    values_.empty();
+    message.setRegexFields(source.field, source.header, values_);
+    for (const TBLOCK value : values_) source.literals.find(value, found_.data() + source.first);
   }
   const auto first = found_.begin() + need.first;
   return std::any_of(first, first + need.count, [](uint8_t found) { return found != 0; });

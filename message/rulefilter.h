@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <vector>
 
+#include "core/tblockvect.h"
 #include "dictionary/kwimage.h"
 #include "dictionary/ruleneeds.h"
 
@@ -15,14 +16,15 @@ class RuleFilter {
   // While the facts of a message change every rule may hold. Once they are settled they must stay.
   void open() { needs_ = nullptr; }
   void settle(const RuleNeeds* needs);
-  bool mayHold(TQXMSG& message, const TQKLINE& line) {
+  bool mayHold(const TQXMSG& message, const TQKLINE& line) {
     return !needs_ || !needs_->of(line.id).count || holdsNeeded(message, needs_->of(line.id));
   }
 
  private:
-  bool holdsNeeded(TQXMSG& message, const RuleNeeds::Need& need);
+  bool holdsNeeded(const TQXMSG& message, const RuleNeeds::Need& need);
 
   const RuleNeeds* needs_ = nullptr;
   std::vector<bool> looked_;    // by source
   std::vector<uint8_t> found_;  // by literal
+  TBLOCKVECT values_;
 };

@@ -5,10 +5,10 @@
 #include <vector>
 
 #include "content/wordkind.h"
+#include "core/scanlimits.h"
 #include "dictionary/regexfields.h"
-#include "message/patternletter.h"
-#include "message/scanlimits.h"
 #include "message/tqxmsg.h"
+#include "shapes/patternletter.h"
 
 namespace {
 
@@ -58,41 +58,42 @@ std::vector<Echo> echoesIn(Words other, Words words) {
 }  // namespace
 
 void TQXMSG::parseWords() {
-  TBLOCK subject = hdrSubject, name = fromMailbox.name;
-  ParseBlockWords(subject, subjectWords, &emails, &smtpTo, &dico.index());
-  ParseBlockWords(name, aliasWords, &emails, &smtpTo, &dico.index());
-  ParseLinesWords(lines, words, lineWords, &emails, &smtpTo, pool, &dico.index());
+  TBLOCK subject = header.hdrSubject, name = mailboxes.fromMailbox.name;
+  ParseBlockWords(subject, body.subjectWords, &mailboxes.emails, &host.smtpTo, &dico.index());
+  ParseBlockWords(name, body.aliasWords, &mailboxes.emails, &host.smtpTo, &dico.index());
+  ParseLinesWords(body.lines, body.words, body.lineWords, &mailboxes.emails, &host.smtpTo, pool,
+                  &dico.index());
 
   if (dico->asksAbout({regexField("AdnLines")})) writeLineLetters();
 
-  if (const uint32_t count = words.count(); count > kBodyWords) {
+  if (const uint32_t count = body.words.count(); count > kBodyWords) {
     const uint32_t first = kBodyWords / 2 + 1;
-    for (uint32_t i = first; i < kBodyWords; ++i) words.set(words[count - kBodyWords + i], i);
-    words.resize(kBodyWords);
+    for (uint32_t i = first; i < kBodyWords; ++i) body.words.set(body.words[count - kBodyWords + i], i);
+    body.words.resize(kBodyWords);
   }
   if (dico->asksAbout({regexField("Sender")})) parseSender();
 }
 
 // A letter for each line that holds words: what begins a letter, a quotation and so on.
 void TQXMSG::writeLineLetters() {
-  adnLines = lineWords;
-  for (uint32_t i = 0; i < std::min<size_t>(adnLines.size(), lines.count()); ++i)
-    if (char& c = adnLines[i]; (c >= '1' && c <= '9') || (c >= 'A' && c <= 'D'))
-      c = PatternLetter(dico.index(), "AdnLines", lines[i].trimmed(), '#');
+  body.adnLines = body.lineWords;
+  for (uint32_t i = 0; i < std::min<size_t>(body.adnLines.size(), body.lines.count()); ++i)
+    if (char& c = body.adnLines[i]; (c >= '1' && c <= '9') || (c >= 'A' && c <= 'D'))
+      c = PatternLetter(dico.index(), "AdnLines", body.lines[i].trimmed(), '#');
 }
 
 void TQXMSG::parseSender() {
-  const TBLOCK from = fromMailbox.domain;
+  const TBLOCK from = mailboxes.fromMailbox.domain;
   const size_t dot = from.view().rfind('.');
   const TBLOCK site = dot == std::string_view::npos ? from : from.first(static_cast<uint32_t>(dot));
-  TBLOCK address = fromMailbox.address;
+  TBLOCK address = mailboxes.fromMailbox.address;
   const TBLOCK user = TBLOCK::BlockBeforeChar(address, '@');
 
   // The parts of words, behind the separator, don't count.
-  const Words name(aliasWords.begin(), std::ranges::find_if(aliasWords, [](TBLOCK word) {
+  const Words name(body.aliasWords.begin(), std::ranges::find_if(body.aliasWords, [](TBLOCK word) {
                      return word.empty() || word.front() == TBLOCKVECT::sep;
                    }));
-  const std::vector<Echo> inSubject = echoesIn(subjectWords, name), inBody = echoesIn(words, name);
+  const std::vector<Echo> inSubject = echoesIn(body.subjectWords, name), inBody = echoesIn(body.words, name);
   uint32_t listed = 0;  // bytes: pieces may overlap
   for (size_t i = 0; i < name.size() && listed < ScanLimits::senderEchoes;) {
     const Words rest = name.subspan(i);
@@ -104,8 +105,8 @@ void TQXMSG::parseSender() {
       continue;
     }
     const TBLOCK span = TBLOCK::between(rest.front().begin(), rest[best.reach - 1].end());
-    if (span.len >= kShortestEcho || uint64_t{span.len} * 10 > uint64_t{fromMailbox.name.len} * 3) {
-      sender.addUnique(span, true);
+    if (span.len >= kShortestEcho || uint64_t{span.len} * 10 > uint64_t{mailboxes.fromMailbox.name.len} * 3) {
+      body.sender.addUnique(span, true);
       listed += span.len;
     }
     i += best.words;
@@ -115,8 +116,8 @@ void TQXMSG::parseSender() {
   const auto anyFits = [](const TBLOCKVECT& patterns, TBLOCK text) {
     return std::ranges::any_of(patterns, [=](TBLOCK p) { return TBLOCK::BlockMatchBuf(text, p); });
   };
-  if (anyFits(aliasWords, from) || anyFits(subjectWords, from))
-    sender.addUnique(from, true);
-  else if (anyFits(subjectWords, site) || anyFits(words, site))
-    sender.addUnique(site, true);
+  if (anyFits(body.aliasWords, from) || anyFits(body.subjectWords, from))
+    body.sender.addUnique(from, true);
+  else if (anyFits(body.subjectWords, site) || anyFits(body.words, site))
+    body.sender.addUnique(site, true);
 }

@@ -2,7 +2,7 @@
 #include <algorithm>
 
 #include "core/runs.h"
-#include "message/scanlimits.h"
+#include "core/scanlimits.h"
 #include "message/tqxmsg.h"
 
 namespace {

@@ -6,9 +6,9 @@
 
 #include "core/endswith.h"
 #include "core/runs.h"
-#include "message/domainname.h"
-#include "message/scanlimits.h"
+#include "core/scanlimits.h"
 #include "message/tqxmsg.h"
+#include "shapes/domainname.h"
 
 namespace {
 
@@ -122,80 +122,81 @@ bool isImage(const BLOCKPART& part) {
 }  // namespace
 
 void TQXMSG::setTags() {
-  tags.clear();
-  linkTags.clear();
+  marks.tags.clear();
+  marks.linkTags.clear();
   const auto tag = [this](char letter, bool holds) {
-    if (holds) tags += letter;
+    if (holds) marks.tags += letter;
   };
   const auto anyPart = [this](auto test) {
     return std::ranges::any_of(msg.parts, [&](const BLOCKPART* part) { return test(*part); });
   };
-  const TBLOCK address = fromMailbox.address, user = before(address, '@');
-  const TBLOCK idHost = after(hdrMessageId, '@');
+  const TBLOCK address = mailboxes.fromMailbox.address, user = before(address, '@');
+  const TBLOCK idHost = after(header.hdrMessageId, '@');
 
   tag('E', anyPart([](const BLOCKPART& p) { return !p.contentId.empty() || !p.contentLocation.empty(); }));
   tag('B', anyPart([](const BLOCKPART& p) { return p.flags & pfBase64; }));
   tag('P', msg.contentKind == pcMultipart && !(msg.flags & pfMultipartText));
   tag('Q', msg.flags & pfUnquotedName);
-  addClockTags(messageIdValue, hdrDateParsed, tags);
-  tag('H', isHtml);
-  tag('D', hdrDateParsed.invalid);
-  tag('F', recipFlags > 0);
-  tag('A', std::ranges::any_of(recipients, [](const TMAILBOX& box) { return !box.name.empty(); }));
-  tag('M', mailingListScore > 9);
-  tag('m', idFromMta);
+  addClockTags(ids.messageIdValue, header.hdrDateParsed, marks.tags);
+  tag('H', body.isHtml);
+  tag('D', header.hdrDateParsed.invalid);
+  tag('F', mailboxes.recipFlags > 0);
+  tag('A', std::ranges::any_of(mailboxes.recipients, [](const TMAILBOX& box) { return !box.name.empty(); }));
+  tag('M', header.mailingListScore > 9);
+  tag('m', relays.idFromMta);
   tag('U', same(idHost, user));
-  tag('u', same(idHost, fromMailbox.host));
+  tag('u', same(idHost, mailboxes.fromMailbox.host));
   tag('G', htmlContext.flags & hcfBodyBackground);
-  tag('S', answerPos > 0);
-  tag('T', content.empty());
-  tag('f', !content.empty() && namesSender(content, fromMailbox));
-  tag('9', same(hdrUserAgent, hdrMailer));
-  tag('t', endsWithAddress(hdrMessageId, address));
-  tag('Z', hasLocalTime(hdrMessageId, hdrDateParsed));
-  tag('I', !domain.isEmpty() && !imgDomain.isEmpty() && !shareEntry(domain, imgDomain));
+  tag('S', body.answerPos > 0);
+  tag('T', body.content.empty());
+  tag('f', !body.content.empty() && namesSender(body.content, mailboxes.fromMailbox));
+  tag('9', same(header.hdrUserAgent, header.hdrMailer));
+  tag('t', endsWithAddress(header.hdrMessageId, address));
+  tag('Z', hasLocalTime(header.hdrMessageId, header.hdrDateParsed));
+  tag('I',
+      !links.domain.isEmpty() && !links.imgDomain.isEmpty() && !shareEntry(links.domain, links.imgDomain));
 
-  const bool fromText = linksInUse == &textContext.links;
-  if (fromText) linkTags += '#';
-  bool allToSender = !fromMailbox.domain.empty() && linksInUse->count();
-  const TBLOCK senderSite = WithoutTld(fromMailbox.domain);
-  for (const TLINKITEM& link : *linksInUse) {
+  const bool fromText = links.linksInUse == &textContext.links;
+  if (fromText) marks.linkTags += '#';
+  bool allToSender = !mailboxes.fromMailbox.domain.empty() && links.linksInUse->count();
+  const TBLOCK senderSite = WithoutTld(mailboxes.fromMailbox.domain);
+  for (const TLINKITEM& link : *links.linksInUse) {
     const TBLOCKURL& url = link.url;
-    linkTags += protocolLetter(url.protocol);
+    marks.linkTags += protocolLetter(url.protocol);
     if (url.protocol == upTel) continue;
     allToSender = allToSender && TBLOCK::EqualFolded(WithoutTld(url.domain), senderSite);
     if (url.host.empty())
-      linkTags += 'h';
+      marks.linkTags += 'h';
     else if (!TBLOCK::IsBlockPrefixedByStr(url.host, "www"))
-      linkTags += 'w';
+      marks.linkTags += 'w';
     if (!url.host.empty() && address.find('@') >= 0 && TBLOCK::EqualFolded(url.host.first(user.len), user))
-      linkTags += 'F';
-    if (const char letter = endLetter(url)) linkTags += letter;
+      marks.linkTags += 'F';
+    if (const char letter = endLetter(url)) marks.linkTags += letter;
     const ComparableUrl comparable(url.url);
     if (std::ranges::any_of(link.texts, [&](TBLOCK b) { return comparable.beginsWith(ComparableUrl(b)); }))
-      linkTags += 't';
-    if (!fromText && !link.texts.count()) linkTags += 'e';
+      marks.linkTags += 't';
+    if (!fromText && !link.texts.count()) marks.linkTags += 'e';
   }
   tag('p', allToSender);
-  tag('V', footersRemoved);
-  tag('%', messageCut);
+  tag('V', body.footersRemoved);
+  tag('%', input.messageCut);
 }
 
 void TQXMSG::getAdnCounts() {
   const auto count = [this](char letter, int64_t n) {
-    counts += letter;
-    counts += n >= 0 && n <= 9 ? static_cast<char>('0' + n) : '+';
+    marks.counts += letter;
+    marks.counts += n >= 0 && n <= 9 ? static_cast<char>('0' + n) : '+';
   };
   const auto countParts = [&](char letter, auto test) {
     count(letter, std::ranges::count_if(msg.parts, [&](const BLOCKPART* part) { return test(*part); }));
   };
-  count('H', linkCounter);
-  count('I', htmlCounter);
+  count('H', links.linkCounter);
+  count('I', links.htmlCounter);
   count('C', 0);  // always
   countParts('P', [](const BLOCKPART& p) { return p.contentKind != pcMultipart; });
-  count('R', recipients.count());
+  count('R', mailboxes.recipients.count());
   countParts('B', [](const BLOCKPART& p) { return p.flags & pfBase64; });
   countParts('G', isImage);
   countParts('Z', [](const BLOCKPART& p) { return p.fileKind == fkZip; });
-  count('A', bodyCounter);
+  count('A', attachments.bodyCounter);
 }

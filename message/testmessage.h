@@ -22,9 +22,9 @@ struct TestMessage : TQXMSG {
   }
   void load(std::string text) {
     text_ = std::move(text);
-    loadFromBlock(toBlock(text_), nullptr, false);
+    loadFromBlock(toBlock(text_));
   }
-  std::string causes() const { return std::string(cause.block().view()); }
+  std::string causes() const { return evidence.cause; }
   // The values of a field as rules see them; "@Name" asks for a header.
   std::vector<std::string> field(const char* name) {
     TBLOCK header = toBlock(name);

@@ -26,7 +26,7 @@ TEST(MessageObject, TellsItsVersion) {
   message.setProfileInfo(-1, "B");
   message.setProfileInfo(0, nullptr);
   EXPECT_EQ(version(message), "Ostrel 01.423.15 AS+AV+AP Profile: A,B; Bailout: 100");
-  message.fullCheck = true;
+  message.scan.fullCheck = true;
   message.setDictionary(testDictionary("[#param]\nversion=02.1.0\n"));
   EXPECT_EQ(version(message),
             "Ostrel 02.1.0 (01.423.00) AS+AV+AP (No SpeedupContext) Profile: A,B; Bailout: N/A");
@@ -53,13 +53,13 @@ TEST(MessageObject, KeepsNothingOfTheLastMessage) {
     used.load(wholeMail);
     used.parseHeader();
     if (withBody) used.parseBody();
-    used.addToSpamScore(400, "x");
+    used.evidence.add(400, "x");
     ASSERT_FALSE(used.field("Subject").empty());
     used.Init(nullptr, used.dico.shared(), nullptr);
     for (const std::string_view name : regexFieldNames)
       EXPECT_EQ(used.field(std::string(name).c_str()), fresh.field(std::string(name).c_str())) << name;
-    EXPECT_EQ(used.receivedCount, 0);
-    EXPECT_TRUE(used.fieldCharset.name.empty());
+    EXPECT_EQ(used.relays.receivedCount, 0);
+    EXPECT_TRUE(used.header.fieldCharset.name.empty());
     EXPECT_EQ(version(used), version(fresh));
   }
 }

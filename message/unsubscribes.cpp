@@ -27,24 +27,24 @@ void addEntries(TBLOCK value, TBLOCKVECT& entries) {
 
 void TQXMSG::listUnsubscribes() {
   TBLOCKVECT values;
-  readAllMimeHeaderField("List-Unsubscribe", values, bodyBuffer);
-  for (const TBLOCK value : values) addEntries(value, unsubHeaderUrl);
-  for (const TBLOCK url : unsubHeaderUrl) unsub.append(url);
+  readAllMimeHeaderField("List-Unsubscribe", values, unsubscribes.decoded);
+  for (const TBLOCK value : values) addEntries(value, unsubscribes.unsubHeaderUrl);
+  for (const TBLOCK url : unsubscribes.unsubHeaderUrl) unsubscribes.unsub.append(url);
 
   const auto addOf = [this](const STRVECT& urls, const TBLOCKVECT& texts) {
-    unsub.loadFromStrings(urls, true);
-    for (const TBLOCK text : texts) unsubText.addUnique(text, true);
+    unsubscribes.unsub.loadFromStrings(urls, true);
+    for (const TBLOCK text : texts) unsubscribes.unsubText.addUnique(text, true);
   };
   if (msg.htmlPart) addOf(htmlContext.unsubUrls, htmlContext.unsubTexts);
   if (msg.textPart) addOf(textContext.unsubUrls, textContext.unsubTexts);
 
-  for (const TBLOCK entry : unsub) {
+  for (const TBLOCK entry : unsubscribes.unsub) {
     TBLOCKURL url;
     url.parseUrl(entry, &dico.index());
     if (url.protocol == upMailto) {
       TBLOCK rest = entry;
-      unsubEmail.addUnique(TBLOCK::BlockBeforeChar(rest, '?').from(kMailtoLength), true);
+      unsubscribes.unsubEmail.addUnique(TBLOCK::BlockBeforeChar(rest, '?').from(kMailtoLength), true);
     }
-    if (!url.domain.empty()) unsubDomain.append(url.domain);
+    if (!url.domain.empty()) unsubscribes.unsubDomain.append(url.domain);
   }
 }

@@ -5,12 +5,12 @@
 #include "core/endswith.h"
 #include "core/runs.h"
 #include "dictionary/regexfields.h"
-#include "message/blockshape.h"
-#include "message/domainname.h"
 #include "message/domaintable.h"
-#include "message/patternletter.h"
 #include "message/tqxmsg.h"
-#include "message/urlforms.h"
+#include "shapes/blockshape.h"
+#include "shapes/domainname.h"
+#include "shapes/patternletter.h"
+#include "shapes/urlforms.h"
 
 namespace {
 
@@ -68,18 +68,18 @@ TBLOCK TQXMSG::noteUrl(const TLINKITEM& link, bool withShapes) {
   const TBLOCK url = link.url.url;
   STR shape, work;
   getAdnFromUrl(link.url, shape);
-  if (withShapes) adnUrl.append(shape);
+  if (withShapes) links.adnUrl.append(shape);
 
   TBLOCK anonymous = url;
   if (AnonymizeUrl(url, shape.block(), work)) {
-    anonymous = urlScratch.append(work).block();
-    urlEx.addUnique(anonymous);
+    anonymous = links.urlScratch.append(work).block();
+    links.urlEx.addUnique(anonymous);
   }
-  AddUrlForms(url, &dico.index(), urlEx, urlScratch);
+  AddUrlForms(url, &dico.index(), links.urlEx, links.urlScratch);
   if (anonymous.ptr != url.ptr) {
     const TBLOCK form = UrlWithoutFragment(anonymous);
-    urlEx.addUnique(form);
-    if (HideUrlPII(form, work)) urlEx.addUnique(urlScratch.append(work).block(), false, true);
+    links.urlEx.addUnique(form);
+    if (HideUrlPII(form, work)) links.urlEx.addUnique(links.urlScratch.append(work).block(), false, true);
   }
 
   if (withShapes) {
@@ -88,7 +88,7 @@ TBLOCK TQXMSG::noteUrl(const TLINKITEM& link, bool withShapes) {
     shape += ':';
     shape += textClass(dico.index(), "AdnUrlText", link.texts[0]);
     shape += textClass(dico.index(), "AdnUrlTextBefore", link.before);
-    adnUrl2.append(shape);
+    links.adnUrl2.append(shape);
   }
   return anonymous;
 }
@@ -106,18 +106,19 @@ void TQXMSG::parseUrl(const TLINKVECT& list, DomainTable& domains, bool withShap
 void TQXMSG::parseImg(const TIMGVECT& images, DomainTable& domains) {
   for (const TIMGITEM& item : images) {
     const TBLOCKURL &image = item.image, &link = item.link;
-    if (image.protocol == upCid) cid.insert(image.file, 0);
+    if (image.protocol == upCid) attachments.cid.insert(image.file, 0);
     if (!(image.protocol & kWeb)) continue;
     if (!image.domain.empty()) {
-      imgDomain.addUnique(CleanDomain(image.domain).block());
+      links.imgDomain.addUnique(CleanDomain(image.domain).block());
       domains.add(image.domain, image.url);
     }
-    if (dico->asksAbout({regexField("ImgEx")})) AddUrlForms(image.url, &dico.index(), imgEx, imgScratch);
+    if (dico->asksAbout({regexField("ImgEx")}))
+      AddUrlForms(image.url, &dico.index(), links.imgEx, links.imgScratch);
 
     constexpr uint32_t http = upHttp | upHttps;
     if (!(image.protocol & http) || !(link.protocol & http)) continue;
     const bool sameSite = TBLOCK::EqualFolded(WithoutTld(image.domain), WithoutTld(link.domain));
-    STR& entry = imgLink.append(sameSite ? "=" : "!");
+    STR& entry = links.imgLink.append(sameSite ? "=" : "!");
     entry.add(image.file);
     entry += ':';
     entry.add(link.file);

@@ -136,10 +136,10 @@ void BLOCKMSG::parseReport() {
   dsn.setContent((*report)->body);
 }
 
-TBLOCK BLOCKMSG::getTextBlock() {
+TBLOCK BLOCKMSG::getTextBlock() const {
   return textPart ? textPart->decodeContent() : TBLOCK{};
 }
 
-TBLOCK BLOCKMSG::getHtmlBlock() {
+TBLOCK BLOCKMSG::getHtmlBlock() const {
   return htmlPart ? htmlPart->decodeContent() : TBLOCK{};
 }

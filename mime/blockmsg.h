@@ -20,8 +20,8 @@ class BLOCKMSG : public BLOCKPART {
   void parse(TBLOCK text);
   bool parseFromFile(const char* path);
 
-  TBLOCK getTextBlock();  // decoded; empty without such a part
-  TBLOCK getHtmlBlock();
+  TBLOCK getTextBlock() const;  // decoded; empty without such a part
+  TBLOCK getHtmlBlock() const;
   TBLOCK getHeaderBlock() const { return header; }
 
   BLOCKPART* htmlPart = nullptr;

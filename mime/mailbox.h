@@ -2,8 +2,8 @@
 #pragma once
 
 #include <cstdint>
-#include <vector>
 
+#include "core/reusedvector.h"
 #include "core/str.h"
 #include "core/tblock.h"
 #include "core/tblockvect.h"
@@ -39,7 +39,7 @@ class TMAILBOXVECT {
   void empty() { boxes_.clear(); }
 
  private:
-  std::vector<TMAILBOX> boxes_;
+  ReusedVector<TMAILBOX> boxes_;
 };
 
 TMAILBOX ParseMailBox(TBLOCK text, const HSTUFF* dico);

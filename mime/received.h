@@ -20,7 +20,7 @@ struct BLOCKRECEIVED {
   // Cuts off the next atom: a word, a special character, a comment or a quoted text.
   static TBLOCK nextAtom(TBLOCK& rest);
 
-  STR shape;  // written by RECEIVEDWARE
+  mutable STR shape;  // written by RECEIVEDWARE when first asked for
   TBLOCK source, fromPart, byPart, viaPart, withPart, idPart, forPart, datePart;
   TBLOCK fromIp;             // the last address in fromPart
   bool leadingText = false;  // text other than a comment before the first keyword

@@ -1,5 +1,5 @@
 #!/usr/bin/env python3
-"""Writes message/trigram_tables.inc: how rare each sequence of three letters is in ordinary words.
+"""Writes shapes/trigram_tables.inc: how rare each sequence of three letters is in ordinary words.
 
 Run it only to change the table: the build uses the written file. It reads Debian's word lists:
   apt-get install wamerican wfrench wngerman wspanish witalian wdutch wportuguese wswedish wdanish
@@ -12,7 +12,7 @@ import re
 import string
 import unicodedata
 
-OUTPUT = pathlib.Path(__file__).resolve().parent.parent / "message" / "trigram_tables.inc"
+OUTPUT = pathlib.Path(__file__).resolve().parent.parent / "shapes" / "trigram_tables.inc"
 WORDS = pathlib.Path("/usr/share/dict")
 LISTS = "american-english french ngerman spanish italian dutch portuguese swedish danish".split()
 

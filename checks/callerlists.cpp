@@ -1,0 +1,89 @@
+// The lists of senders and recipients that a host gives with a message, a line each: "-" and a black sender,
+// "+" and a white one, "=" and a white recipient. Every line that fits counts.
+#include <algorithm>
+
+#include "checks/checks.h"
+#include "shapes/domainname.h"
+
+namespace {
+
+bool isAddressPattern(TBLOCK entry) {
+  return !entry.empty() && std::ranges::all_of(entry, [](uint8_t c) {
+    return BitChars[c] & bitDigit || c == '*' || c == '.' || c == ':';
+  });
+}
+
+// False when each sender's address has the recipient's in it.
+bool hasOtherSender(const MailboxFacts& mailboxes) {
+  const TMAILBOX* const senders[] = {&mailboxes.fromMailbox, &mailboxes.replyToMailbox,
+                                     &mailboxes.returnPathMailbox, &mailboxes.senderMailbox};
+  return std::ranges::any_of(senders, [&](const TMAILBOX* mailbox) {
+    return TBLOCK::FindFolded(mailbox->address, mailboxes.firstRecipient.address) < 0;
+  });
+}
+
+bool checkMailbox(const TMAILBOX& mailbox, Evidence& evidence, TBLOCK entry, int32_t points,
+                  const char* name) {
+  if (!TBLOCK::BlockMatchBuf(entry.find('@') < 0 ? mailbox.name : mailbox.address, entry)) return false;
+  STR label = name;
+  label += '=';
+  TBLOCK::AppendBlockToStr(entry, label);
+  evidence.add(points, label);
+  return true;
+}
+
+void checkSender(const TQXMSG& message, Evidence& evidence, TBLOCK entry, int32_t points) {
+  if (isAddressPattern(entry)) {
+    const TBLOCK ip = message.relays.originIp;
+    if (TBLOCK::BlockMatchBuf(ip, entry)) evidence.add(points, "IP=" + std::string(ip.view()));
+    return;
+  }
+  const MailboxFacts& mailboxes = message.mailboxes;
+  checkMailbox(mailboxes.fromMailbox, evidence, entry, points, "From") ||
+      checkMailbox(mailboxes.returnPathMailbox, evidence, entry, points, "Return-Path") ||
+      checkMailbox(mailboxes.replyToMailbox, evidence, entry, points, "Reply-To") ||
+      checkMailbox(mailboxes.senderMailbox, evidence, entry, points, "Sender");
+}
+
+void checkRecipients(const TMAILBOXVECT& recipients, Evidence& evidence, TBLOCK entry, int32_t points) {
+  for (const TMAILBOX& recipient : recipients) {
+    if (!TBLOCK::BlockMatchBuf(recipient.address, entry)) continue;
+    STR label = "Copy to ";
+    TBLOCK::AppendBlockToStr(recipient.address, label);
+    evidence.add(points, label);
+    return;
+  }
+}
+
+}  // namespace
+
+void checkCallerList(const TQXMSG& message, Evidence& evidence, TBLOCK list) {
+  if (list.empty()) return;
+  const MailboxFacts& mailboxes = message.mailboxes;
+  // A white entry doesn't count when the recipient seems to write to himself, as forgers like it.
+  const bool toSelf = !hasOtherSender(mailboxes);
+  const TBLOCK ownDomain = DomainOf(mailboxes.firstRecipient.address);
+  const bool toOwnDomain = !ownDomain.empty() && mailboxes.recipients.count() <= 1 &&
+                           TBLOCK::EqualFolded(ownDomain, DomainOf(mailboxes.fromMailbox.address));
+  const bool force = message.hasParam("ForceWhiteList");
+
+  while (!list.empty()) {
+    const TBLOCK line = TBLOCK::NextHeaderLine(list).rightTrimmed();
+    if (line.len < 2) continue;
+    const TBLOCK entry = line.from(1);
+    evidence.subtotalSelect = line.front() != '-';
+    switch (line.front()) {
+      case '-':
+        checkSender(message, evidence, entry, 5000);
+        break;
+      case '+':
+        if (force || (!toSelf && !(toOwnDomain && entry.find('*') >= 0)))
+          checkSender(message, evidence, entry, -5000);
+        break;
+      case '=':
+        checkRecipients(mailboxes.recipients, evidence, entry, -1000);
+        break;
+    }
+  }
+  evidence.subtotalSelect = false;
+}

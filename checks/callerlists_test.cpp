@@ -1,0 +1,59 @@
+#include "checks/checks.h"
+#include "checks/filters.h"
+#include "checks/scoring.h"
+#include "checks/verdict.h"
+#include "message/testmessage.h"
+
+namespace {
+
+// A message from ann@a.example, to bob@b.example unless the case says otherwise.
+struct Case {
+  const char *list, *causes;
+  const char* recipient = "bob@b.example";
+  bool secondRecipient = false;
+  const char* params = "";
+};
+
+TEST(CallerLists, ScoreEveryLineThatFits) {
+  const Case cases[] = {
+      {"-ann@a.example\r\n+*@A.example\n", "From=ann@a.example (5000);From=*@A.example (-5000)"},
+      {"-Ann Lee \n-Ann\n-\n x\n", "From=Ann Lee (5000)"},
+      {"-192.0.2.*\n-192.0.3.*\n", "IP=192.0.2.7 (5000)"},
+      {"-reply@a.example\n", "Reply-To=reply@a.example (5000)"},
+      {"=*\n=bob@*\n=x*\n", "Copy to bob@b.example (-1000);Copy to bob@b.example (-1000)"},
+      // White entries don't count for mail that seems to come from the recipient himself,
+      {"+ann@a.example\n", "", "ann@a.example"},
+      {"+ann@a.example\n", "From=ann@a.example (-5000)", "ann@a.example", false, "ForceWhiteList"},
+      // nor do general ones for mail to one recipient in the sender's domain.
+      {"+*@a.example\n+ann@a.example\n", "From=ann@a.example (-5000)", "bob@a.example"},
+      {"+*@a.example\n", "From=*@a.example (-5000)", "bob@a.example", true},
+      {"+*@a.example\n", "From=*@a.example (-5000)", "bob@a.example", false, "forcewhitelist"},
+  };
+  for (const Case& c : cases) {
+    TestMessage message;
+    message.setParams(c.params);
+    message.buildParams();
+    message.relays.originIp = toBlock("192.0.2.7");
+    message.mailboxes.fromMailbox.address = toBlock("ann@a.example");
+    message.mailboxes.fromMailbox.name = toBlock("Ann Lee");
+    message.mailboxes.replyToMailbox.address =
+        toBlock(std::string_view(c.recipient).starts_with("ann") ? "ann@a.example" : "reply@a.example");
+    message.mailboxes.returnPathMailbox = message.mailboxes.senderMailbox = message.mailboxes.fromMailbox;
+    message.mailboxes.firstRecipient.address = toBlock(c.recipient);
+    message.mailboxes.recipients.add(message.mailboxes.firstRecipient);
+    if (c.secondRecipient) message.mailboxes.recipients.add(message.mailboxes.fromMailbox);
+    checkCallerList(message, message.evidence, toBlock(c.list));
+    EXPECT_EQ(message.causes(), c.causes) << c.list;
+    EXPECT_EQ(message.evidence.subtotalA + message.evidence.subtotalB, message.evidence.score);
+  }
+}
+
+TEST(CallerLists, WhiteEntriesHaveASubtotal) {
+  TestMessage message;
+  message.mailboxes.fromMailbox.address = toBlock("ann@a.example");
+  checkCallerList(message, message.evidence, toBlock("-ann@*\n+ann@*\n"));
+  EXPECT_EQ(message.evidence.subtotalA, -5000);
+  EXPECT_EQ(message.evidence.subtotalB, 5000);
+}
+
+}  // namespace

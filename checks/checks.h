@@ -1,0 +1,40 @@
+// The checks: each reads the message and adds what it finds to the evidence. None leaves anything for
+// another; what two of them need is a fact of the message.
+//
+// To add one, write it into a file of its own, declare it here and give it its line in filters.cpp.
+#pragma once
+
+#include "message/tqxmsg.h"
+
+// --- Filters, by their names in filters.cpp ---
+
+void checkBlackAndWhite(const TQXMSG& message, Evidence& evidence);  // clientlists.cpp
+void checkDates(const TQXMSG& message, Evidence& evidence);
+void checkHeader(const TQXMSG& message, Evidence& evidence);  // headerscore.cpp
+void checkHeaderRegex(const TQXMSG& message, Evidence& evidence);
+void checkRegex(const TQXMSG& message, Evidence& evidence);
+void checkSpamHdr(const TQXMSG& message, Evidence& evidence);  // headerscore.cpp
+
+// --- Checks that the road to the verdict runs by itself (verdict.cpp, filters.cpp) ---
+
+// The lists of senders and recipients that the host gives with a message (callerlists.cpp).
+void checkCallerList(const TQXMSG& message, Evidence& evidence, TBLOCK list);
+// Whether the recipient's own lists have the sender.
+bool checkMailboxLists(const TQXMSG& message, const char* mailbox);
+
+// Set the status of what isn't spam; those that tell it whether they did.
+void checkVirus(const TQXMSG& message, Evidence& evidence);
+void checkNotification(const TQXMSG& message, Evidence& evidence);
+bool checkTransactional(const TQXMSG& message, Evidence& evidence);
+bool checkCommunity(const TQXMSG& message, Evidence& evidence);
+bool checkCommercial(const TQXMSG& message, Evidence& evidence);
+void checkSuspect(const TQXMSG& message, Evidence& evidence);
+void checkSpamType(const TQXMSG& message, Evidence& evidence);  // what kind of spam it is
+
+// White checks.
+void checkWhiteRecip(const TQXMSG& message, Evidence& evidence);
+void checkEmails(const TQXMSG& message, Evidence& evidence, bool white);
+void checkHtmlMeta(const TQXMSG& message, Evidence& evidence, const SectionName& section, bool silent);
+void checkAttach(const TQXMSG& message, Evidence& evidence);
+void checkResit(const TQXMSG& message, Evidence& evidence);
+bool checkMailingList(const TQXMSG& message);  // whether it comes from one

@@ -1,0 +1,45 @@
+#include "checks/checks.h"
+#include "checks/filters.h"
+#include "checks/scoring.h"
+#include "checks/verdict.h"
+#include "message/testmessage.h"
+
+namespace {
+
+TEST(ClientLists, TheFirstEntryThatFitsDecides) {
+  const struct {
+    const char *config, *causes;
+  } cases[] = {
+      {"", ""},
+      {"[whitefrom]\n*@b.example\n[from]\n*\n[subject]\n*\n", "ClientWhiteFrom : *@b.example (-2009)"},
+      {"[from]\nA@B.example\n", "ClientBlackFrom : A@B.example (2009)"},
+      {"[domain]\ntext.example\nhtml.example\n", "ClientBlackDomain : text.example (2007)"},
+      {"[url]\n*html.example*\n[whiteurl]\n*last*\n", "ClientWhiteUrl : *last* (-2008)"},
+      {"[whitesubject]\nThis is a rather long subject that goes on and on\n",
+       "ClientWhiteSubject : This is a rather long subject that goes ... (-2010)"},
+      {"[header]\nX-Bulk:*\n", "ClientBlackHeader : X-Bulk:* (2011)"},
+      {"[whiteqxpattern]\n0123\n[qxpattern]\n0123\n", "ClientWhiteQxPattern : 0123 (-2012)"},
+      {"[ip]\n192.0.2.*\n", "ClientBlackIp : 192.0.2.* (2013)"},
+  };
+  for (const auto& c : cases) {
+    const QxConfig config(c.config);
+    TestMessage message;
+    message.config = &config;
+    message.msg.parse(toBlock("From: a@b.example\r\nX-Bulk: yes\r\n\r\n"));
+    message.mailboxes.fromMailbox.address = toBlock("a@b.example");
+    message.header.hdrSubject = toBlock("This is a rather long subject that goes on and on");
+    message.links.qxPattern = "0123";
+    message.host.ip.append(toBlock("198.51.100.1"));
+    message.host.ip.append(toBlock("192.0.2.7"));
+    std::string urls[] = {"http://text.example/first", "http://text.example/last", "http://html.example/"};
+    for (std::string& url : urls) {
+      TBLOCK text = toBlock(url);
+      TLINKVECT& links = url.find("html") == url.npos ? message.textContext.links : message.htmlContext.links;
+      links.add(text, {}, nullptr)->url.domain = toBlock(url).from(7).first(12);
+    }
+    checkBlackAndWhite(message, message.evidence);
+    EXPECT_EQ(message.causes(), c.causes);
+  }
+}
+
+}  // namespace

@@ -1,0 +1,139 @@
+#include "checks/filters.h"
+
+#include <algorithm>
+
+#include "checks/checks.h"
+#include "checks/scoring.h"
+
+namespace {
+
+using Check = void (*)(const TQXMSG& message, Evidence& evidence);
+
+template <size_t P, size_t N>
+consteval SectionName joined(const char (&prefix)[P], const char (&name)[N]) {
+  char text[P + N - 1] = {};
+  std::copy_n(name, N, std::copy_n(prefix, P - 1, text));
+  return SectionName(text);
+}
+
+struct Filter {
+  template <size_t N>
+  consteval Filter(const char (&name)[N], Check run = nullptr)
+      : check(run), no(joined("No-", name)), only(joined("Only-", name)) {}
+
+  Check check;  // null: not built yet
+  SectionName no, only;
+};
+
+constexpr Filter headerFilters[] = {
+    {"Hdr", checkSpamHdr},
+    {"Received"},
+    {"MessageId"},
+    {"HeaderRegex", checkHeaderRegex},
+};
+
+constexpr Filter contentFilters[] = {
+    {"NonLatin"},
+    {"Header", checkHeader},
+    {"Summer"},
+    {"Dates"},
+    {"ForgedMailer"},
+    {"Cid"},
+    {"Boundary"},
+    {"ThreadIndex"},
+    {"To"},
+    {"Subject"},
+    {"SpamCause"},
+    {"MsgStructure"},
+    {"Html"},
+    {"HtmlContext"},
+    {"Javascript"},
+    {"Tld"},
+    {"Phone"},
+    {"HiddenUrl"},
+    {"AntiBayes"},
+    {"MailSpring"},
+    {"BlackLinks"},
+    {"LinkText"},
+    {"From"},
+    {""},  // LoSeHa
+    {"Regex", checkRegex},
+    {"Phishing"},
+    {"Subst"},
+    {"TipsWords"},
+    {"Scam",
+     [](const TQXMSG& message, Evidence& evidence) { checkWordGroups(message, evidence, "ScamGroups"); }},
+    {"Wordgroups", [](const TQXMSG& message,
+                      Evidence& evidence) { checkWordGroups(message, evidence, "BlackWordGroups"); }},
+    {"BlackWords"},
+};
+
+constexpr Filter clientLists = {"BlackAndWhite", checkBlackAndWhite};
+
+void run(const Filter& filter, const TQXMSG& message, Evidence& evidence) {
+  if (!filter.check) return;
+  const TQKSECTION *no = message.dico->sectionByName(filter.no),
+                   *only = message.dico->sectionByName(filter.only);
+  if (!no && !only) return filter.check(message, evidence);
+  const Scoring before = evidence;
+  filter.check(message, evidence);
+  if (evidence.score != before.score && (message.rules.hold(no) || (only && !message.rules.hold(only))))
+    evidence.restore(before);
+}
+
+template <size_t N>
+void runAll(const Filter (&filters)[N], const TQXMSG& message, Evidence& evidence) {
+  for (const Filter& filter : filters) {
+    if (message.scan.endsAt(evidence.score)) return;
+    run(filter, message, evidence);
+  }
+}
+
+}  // namespace
+
+void checkHeaderFilters(const TQXMSG& message, Evidence& evidence) {
+  if (message.rules.hold("No-Spam")) return;
+  checkWhiteRecip(message, evidence);
+  runAll(headerFilters, message, evidence);
+}
+
+void checkBlack(const TQXMSG& message, Evidence& evidence) {
+  runAll(contentFilters, message, evidence);
+}
+
+void checkClientLists(const TQXMSG& message, Evidence& evidence) {
+  run(clientLists, message, evidence);
+}
+
+void checkHeaderRegex(const TQXMSG& message, Evidence& evidence) {
+  checkRuleSection(message, evidence, "=HeaderRegex", !message.scan.fullCheck);
+}
+
+void checkRegex(const TQXMSG& message, Evidence& evidence) {
+  checkRuleSection(message, evidence, "=SpamRegex", !message.scan.fullCheck);
+  checkRuleSection(message, evidence, "=UceRegex", !message.scan.fullCheck);
+}
+
+void checkWhite(const TQXMSG& message, Evidence& evidence) {
+  const TBLOCKVECT &subject = message.body.subjectWords, &words = message.body.words;
+  evidence.subtotalSelect = true;
+  checkHeaderFields(message, evidence, "HamHeaderField", nullptr);
+  checkAttach(message, evidence);
+  checkEmails(message, evidence, true);
+  checkHtmlMeta(message, evidence, "WhiteHtmlMeta", false);
+  checkHtmlMeta(message, evidence, "WhiteHtmlMetaSilent", true);
+  checkRuleSection(message, evidence, "=WhiteRegex", false);
+
+  // Words that stand among others to deceive are no evidence.
+  checkKeywordBlockList(message, evidence, "WhiteSubjectWords", subject, 0, false, "=%s in subject");
+  if (!message.subjectAntiBayes())
+    checkKeywordBlockList(message, evidence, "NoAntibayesWhitewords", subject, -20, false, "=%s in subject");
+  checkKeywordBlockList(message, evidence, "Whitewords", subject, -20, false, " in subject");
+  checkKeywordBlockList(message, evidence, "WhiteWords", words, 0, false, "");
+  if (!message.bodyAntiBayes())
+    checkKeywordBlockList(message, evidence, "NoAntiBayesWhiteWords", words, 0, false, "");
+
+  if (checkMailingList(message)) evidence.add(-100, "MailingList");
+  checkResit(message, evidence);
+  evidence.subtotalSelect = false;
+}

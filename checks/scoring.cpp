@@ -1,0 +1,85 @@
+#include "checks/scoring.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <limits>
+
+namespace {
+
+int32_t saturated(int64_t n) {
+  using Limits = std::numeric_limits<int32_t>;
+  return static_cast<int32_t>(std::clamp<int64_t>(n, Limits::min(), Limits::max()));
+}
+
+SectionName switchOf(TBLOCK section) {
+  STR name("No-");
+  name.add(section);
+  return SectionName(name.block());
+}
+
+// The sum of use(section) over the keyword sections that a name stands for. Those that a "No-" section
+// switches off are left out.
+template <class Use>
+int32_t sumKeywordSections(const TQXMSG& message, TBLOCK name, bool countLines, const Use& use) {
+  TQXDICO& dico = message.dico;
+  const TQKSECTION* section = dico->sectionByName(name);
+  if (!section || message.rules.hold(switchOf(name))) return 0;
+  if (section->kind == kwKeywords) return use(section);
+  if (section->kind != kwSectionList) return 0;
+
+  return message.rules.within(section, [&] {
+    uint32_t sum = 0;
+    for (const TQKLINE& line : dico->lines(section)) {
+      const int32_t part = sumKeywordSections(message, dico->lineText(line), countLines, use);
+      if (countLines) dico.counters(line).match += static_cast<uint16_t>(std::abs(int64_t{part}));
+      sum += static_cast<uint32_t>(part);
+    }
+    return static_cast<int32_t>(sum);
+  });
+}
+
+}  // namespace
+
+int32_t checkRuleSection(const TQXMSG& message, Evidence& evidence, const SectionName& section, bool stop) {
+  STR label = "^";
+  Rules::Run run;
+  run.points = evidence.score;
+  run.limit = stop ? message.scan.bailout : -1;
+  run.label = &label;
+  run.evidence = &evidence;
+  return message.rules.run(message.dico->sectionByName(section), run);
+}
+
+int32_t addSectionScore(const TQXMSG& message, Evidence& evidence, const TQKSECTION* section, int32_t bonus,
+                        const char* suffix) {
+  const int64_t more = std::abs(int64_t{bonus});
+  int32_t sum = 0;
+  STR label;
+  for (const TQKLINE& line : message.dico->lines(section)) {
+    const uint16_t matches = message.dico.counters(line).match;
+    if (!matches) continue;
+    label.clear();
+    message.dico->getLineText(line, false, label);
+    label += suffix;
+    const int32_t points = saturated(line.score < 0 ? line.score - more : line.score + more);
+    sum = saturated(int64_t{sum} + evidence.add(points, label, matches));
+  }
+  return sum;
+}
+
+int32_t checkKeywordBlockList(const TQXMSG& message, Evidence& evidence, const char* section,
+                              const TBLOCKVECT& words, int32_t bonus, bool tipsOnly, const char* suffix) {
+  return sumKeywordSections(message, toBlock(section), true, [&](const TQKSECTION* keywords) {
+    const bool found = message.dico.findKeywords(keywords, words, message.mailboxes.firstRecipient.address, 0,
+                                                 tipsOnly) != 0;
+    return found ? addSectionScore(message, evidence, keywords, bonus, suffix) : 0;
+  });
+}
+
+int32_t findKeywords(const TQXMSG& message, const char* section, const TBLOCKVECT& words, uint32_t maxWords,
+                     bool tipsOnly) {
+  return sumKeywordSections(message, toBlock(section), false, [&](const TQKSECTION* keywords) {
+    return message.dico.findKeywords(keywords, words, message.mailboxes.firstRecipient.address, maxWords,
+                                     tipsOnly);
+  });
+}

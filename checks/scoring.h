@@ -1,0 +1,28 @@
+// What checks share: sections of the dictionary that score.
+#pragma once
+
+#include "message/tqxmsg.h"
+
+// Scores the rules of a section that hold, each under "^" and its name; with `stop` only until the score
+// reaches the threshold. How many hold.
+int32_t checkRuleSection(const TQXMSG& message, Evidence& evidence, const SectionName& section, bool stop);
+
+// Scores the lines of a keyword section, or of the sections that a list names, that match words. `suffix`
+// stands behind each label. The sum.
+int32_t checkKeywordBlockList(const TQXMSG& message, Evidence& evidence, const char* section,
+                              const TBLOCKVECT& words, int32_t bonus, bool tipsOnly, const char* suffix);
+// Only counts the matches, in the first maxWords words (0: all).
+int32_t findKeywords(const TQXMSG& message, const char* section, const TBLOCKVECT& words, uint32_t maxWords,
+                     bool tipsOnly);
+// Scores the lines of a section that matched so far, each `bonus` further from zero. The sum.
+int32_t addSectionScore(const TQXMSG& message, Evidence& evidence, const TQKSECTION* section, int32_t bonus,
+                        const char* suffix);
+
+// Tries the groups of words that a section lists, and scores each that fires; whether one did
+// (wordgroups.cpp).
+bool checkWordGroups(const TQXMSG& message, Evidence& evidence, const SectionName& listSection);
+
+// Points of the lines "field=pattern" that fit the header of a part; null: the message's own
+// (headerscore.cpp).
+int32_t getHeaderScore(const TQXMSG& message, const SectionName& section, const BLOCKPART* part);
+bool checkHeaderFields(const TQXMSG& message, Evidence& evidence, const char* section, const BLOCKPART* part);

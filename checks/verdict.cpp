@@ -1,0 +1,135 @@
+#include "checks/verdict.h"
+
+#include <cstdlib>
+#include <memory>
+
+#include "checks/checks.h"
+#include "checks/filters.h"
+#include "checks/scoring.h"
+#include "core/scanlimits.h"
+
+namespace {
+
+constexpr int32_t kSpam = 100;    // the lowest score of spam
+constexpr int32_t kDoubt = 1000;  // scores this far from zero are beyond all doubt
+
+// Whether the score is beyond all doubt; sets the status then.
+bool settled(const TQXMSG& message, Evidence& evidence) {
+  if (message.scan.fullCheck || std::abs(int64_t{evidence.score}) < kDoubt) return false;
+  evidence.spamState = evidence.score >= kSpam ? QX_SPAM : QX_CLEAN;
+  return true;
+}
+
+// Mail that isn't spam: what else it is.
+void classify(const TQXMSG& message, Evidence& evidence) {
+  if (checkTransactional(message, evidence) || checkCommunity(message, evidence)) {
+    if (evidence.spamState == QX_CLEAN) checkSuspect(message, evidence);
+  } else if (!checkCommercial(message, evidence)) {
+    checkSuspect(message, evidence);
+  }
+}
+
+// The text behind the first occurrence of a marker, without the rest of its line and the separating lines.
+TBLOCK forwardedText(TBLOCK body, TBLOCK marker) {
+  const int64_t at = TBLOCK::FindFolded(body, marker);
+  if (at < 0) return {};
+  TBLOCK text = body.from(static_cast<uint32_t>(at) + marker.len);
+  while (!text.empty() && (text.front() == '-' || BitChars[text.front()] & bitWhiteSpace))
+    TBLOCK::BlockNextLine(text);
+  return text;
+}
+
+// Judges the messages inside this one, until one is spam or a virus: its verdict is taken over.
+void checkEmbedded(const TQXMSG& message, Evidence& evidence) {
+  if (message.scan.embedLevel > static_cast<int32_t>(ScanLimits::embedDepth)) return;
+  uint32_t budget = ScanLimits::embeddedScans;
+  uint32_t& scansLeft = message.scan.embeddedScans ? *message.scan.embeddedScans : budget;
+  std::unique_ptr<TQXMSG> inner;
+
+  const auto judge = [&](TBLOCK text) {
+    if (!scansLeft) return false;
+    --scansLeft;
+    if (!inner) inner = std::make_unique<TQXMSG>();
+    inner->Init(message.pool, message.dico.shared(), message.config, false, message.scan.embedLevel + 1);
+    inner->scan.global = message.scan.global;
+    inner->scan.user = message.scan.user;
+    inner->scan.fullCheck = message.scan.fullCheck;
+    inner->scan.embeddedScans = &scansLeft;
+    inner->host.profiles = message.host.profiles;
+    inner->loadFromBlock(text);
+    inner->parse();
+    checkMessage(*inner);
+    if (inner->evidence.spamState != QX_SPAM && inner->evidence.spamState != QX_VIRUS) return false;
+    evidence.restore(inner->evidence);
+    return true;
+  };
+
+  for (BLOCKPART* part : message.msg.parts) {
+    const bool isMessage = part->fileKind == fkMail || TBLOCK::BlockContainsStr(part->contentType, "/rfc822");
+    if (part != &message.msg && isMessage && judge(part->decodeContent().leftTrimmed())) return;
+  }
+
+  const TBLOCK text = message.msg.getTextBlock();
+  for (const TQKLINE& line : message.dico->lines(message.dico->sectionByName("Forward"))) {
+    const TBLOCK forwarded = forwardedText(text, message.dico->lineText(line));
+    if (!forwarded.empty() && judge(forwarded)) return;
+  }
+}
+
+void judge(const TQXMSG& message, Evidence& evidence, TBLOCK firstList, TBLOCK secondList,
+           const char* mailbox) {
+  const auto ended = [&] { return message.scan.endsAt(evidence.score); };
+  checkClientLists(message, evidence);
+  if (settled(message, evidence) || ended()) return;
+
+  if (!message.header.hdrFieldCount && !message.scan.embedLevel) evidence.add(200, "This is not a mail");
+  if (ended()) return;
+
+  if (mailbox && checkMailboxLists(message, mailbox)) {
+    evidence.score = 0;
+    evidence.spamState = QX_CLEAN;
+    return;
+  }
+  checkVirus(message, evidence);
+  if (evidence.spamState == QX_VIRUS) return;
+
+  checkCallerList(message, evidence, firstList);
+  checkCallerList(message, evidence, secondList);
+  if (settled(message, evidence)) return;
+
+  checkSpam(message, evidence);
+  evidence.spamState = evidence.score >= kSpam ? QX_SPAM : QX_CLEAN;
+  if (evidence.spamState == QX_SPAM) return;
+
+  checkNotification(message, evidence);
+  if (evidence.spamState == QX_NOTIFICATION || message.rules.hold("CheckEmbedded"))
+    checkEmbedded(message, evidence);
+  else
+    classify(message, evidence);
+}
+
+}  // namespace
+
+void checkMessage(TQXMSG& message, TBLOCK firstList, TBLOCK secondList, const char* mailbox) {
+  message.parseHeader();
+  checkHeaderFilters(message, message.evidence);
+  if (!message.scan.endsAt(message.evidence.score)) message.parseBody();
+  judge(message, message.evidence, firstList, secondList, mailbox);
+}
+
+void checkSpam(const TQXMSG& message, Evidence& evidence) {
+  message.rules.forget(message.dico->sectionByName("No-Spam"));
+  if (message.rules.hold("No-Spam")) return;
+  if (const Rules::Match match = message.rules.first("EverWhiteRegex")) {
+    STR label = "EverWhite--";
+    TBLOCK::AppendBlockToStr(match.name, label);
+    evidence.add(match.line->score, label);
+    return;
+  }
+  checkRuleSection(message, evidence, "=SpamRegexBeforeWhite", !message.scan.fullCheck);
+  if (message.scan.endsAt(evidence.score)) return;
+  checkBlack(message, evidence);
+  if (message.scan.endsAt(evidence.score)) return;
+  if (message.scan.fullCheck || evidence.score >= kSpam) checkWhite(message, evidence);
+  if (evidence.spamState == QX_CLEAN && evidence.score >= kSpam) evidence.spamState = QX_SPAM;
+}

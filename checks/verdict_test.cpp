@@ -1,0 +1,93 @@
+#include "checks/verdict.h"
+
+#include "checks/checks.h"
+#include "checks/filters.h"
+#include "checks/scoring.h"
+#include "core/scanlimits.h"
+#include "message/testmessage.h"
+
+namespace {
+
+constexpr const char* pillsAreSpam =
+    "[^=SpamRegex]\n<150>pills: (Subject=pills)\n[^CheckEmbedded]\non: (Version=.)\n";
+
+std::string attached(const std::string& subject) {
+  return "--b\r\nContent-Type: message/rfc822\r\n\r\nSubject: " + subject + "\r\n\r\nText\r\n";
+}
+
+std::string withParts(const std::string& parts) {
+  return "Subject: fwd\r\nMIME-Version: 1.0\r\nContent-Type: multipart/mixed; boundary=b\r\n\r\n" + parts +
+         "--b--\r\n";
+}
+
+std::string judge(TestMessage& message, std::string text, bool full = false, TBLOCK list = {}) {
+  message.load(std::move(text));
+  message.scan.fullCheck = full;
+  checkMessage(message, list);
+  return message.causes();
+}
+
+TEST(Verdict, WhatHasNoHeaderIsNoMail) {
+  TestMessage message;
+  EXPECT_EQ(judge(message, "just text"), "This is not a mail (200)");
+  EXPECT_EQ(message.evidence.spamState, QX_SPAM);
+}
+
+TEST(Verdict, LeavesTheBodyOutOnceTheHeaderDecided) {
+  for (const bool full : {false, true}) {
+    TestMessage message("[^=HeaderRegex]\n<300>all: (From=.)\n");
+    EXPECT_EQ(judge(message, "From: a@b.example\r\n\r\nText", full), "^all (300)");
+    EXPECT_EQ(message.body.parsed, full);
+  }
+}
+
+TEST(Verdict, ScoresBeyondAllDoubtEndTheChecks) {
+  const struct {
+    const char* list;
+    bool full;
+    const char* causes;
+    int32_t status;
+  } cases[] = {
+      {"-a@*", false, "From=a@* (5000)", QX_SPAM},
+      {"-a@*", true, "From=a@* (5000);^pills (150)", QX_SPAM},
+      {"+a@*", false, "From=a@* (-5000)", QX_CLEAN},
+      {"+a@*", true, "From=a@* (-5000);^pills (150)", QX_CLEAN},
+  };
+  for (const auto& c : cases) {
+    TestMessage message(pillsAreSpam);
+    EXPECT_EQ(judge(message, "From: a@b.example\r\nSubject: pills\r\n\r\n", c.full, toBlock(c.list)),
+              c.causes);
+    EXPECT_EQ(message.evidence.spamState, c.status);
+  }
+}
+
+TEST(Verdict, AMessageInsideCanBeTheSpam) {
+  const struct {
+    std::string text;
+    const char* causes;
+  } cases[] = {
+      {withParts(attached("hello") + attached("pills")), "^pills (150)"},
+      {withParts(attached("hello")), ""},
+      {"Subject: fwd\r\n\r\nSee:\r\n--- Passed on ---\r\n\r\n  \r\nSubject: pills\r\n\r\nText\r\n",
+       "^pills (150)"},
+      {"Subject: fwd\r\n\r\nSubject: pills\r\n\r\nText\r\n", ""},
+  };
+  for (const auto& c : cases) {
+    TestMessage message((std::string(pillsAreSpam) + "[#Forward]\nnever\npassed on\n").c_str());
+    EXPECT_EQ(judge(message, c.text), c.causes) << c.text;
+    EXPECT_EQ(message.evidence.spamState, *c.causes ? QX_SPAM : QX_CLEAN);
+    EXPECT_EQ(message.evidence.score, *c.causes ? 150 : 0);
+  }
+}
+
+TEST(Verdict, FewMessagesInsideAreScanned) {
+  for (const uint32_t clean : {ScanLimits::embeddedScans - 1, ScanLimits::embeddedScans}) {
+    std::string parts;
+    for (uint32_t i = 0; i < clean; ++i) parts += attached("hello");
+    TestMessage message(pillsAreSpam);
+    judge(message, withParts(parts + attached("pills")));
+    EXPECT_EQ(message.evidence.spamState, clean < ScanLimits::embeddedScans ? QX_SPAM : QX_CLEAN);
+  }
+}
+
+}  // namespace

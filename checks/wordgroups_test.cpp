@@ -1,0 +1,77 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "checks/checks.h"
+#include "checks/filters.h"
+#include "checks/scoring.h"
+#include "checks/verdict.h"
+#include "message/testmessage.h"
+
+namespace {
+
+using testing::ElementsAre;
+
+struct GroupMessage : TestMessage {
+  explicit GroupMessage(const char* dictionary) : TestMessage(dictionary) {
+    for (const char* word : {"cheap", "pills", "cheap"}) body.words.append(toBlock(word));
+    body.subjectWords.append(toBlock("offer"));
+    body.aliasWords.append(toBlock("doctor"));
+  }
+};
+
+TEST(KeywordLists, ScoreWordsAgainstSections) {
+  GroupMessage message(
+      "[&All]\nGood\nOff\nBad\nAll\nMissing\n[Good]\n<-150>pills\n[Bad]\n<&20>cheap\n[Off]\n<9>cheap\n"
+      "[^No-Off]\nalways: (Version=.)\n");
+  EXPECT_EQ(checkKeywordBlockList(message, message.evidence, "All", message.body.words, 0, false, " in body"),
+            -110);
+  EXPECT_EQ(message.causes(), "pills in body (-150);cheap in body2x (40)");
+  EXPECT_EQ(findKeywords(message, "All", message.body.words, 0, false), 3);
+  EXPECT_EQ(findKeywords(message, "All", message.body.words, 2, false), 2);
+  EXPECT_EQ(checkKeywordBlockList(message, message.evidence, "Bad", message.body.subjectWords, 0, false, ""),
+            0);
+  EXPECT_EQ(checkKeywordBlockList(message, message.evidence, "Off", message.body.words, 0, false, ""), 0);
+}
+
+TEST(WordGroups, FireAboveNinetyNine) {
+  const struct {
+    const char* dictionary;
+    const char* cause;
+  } cases[] = {
+      {"[G-Group]\n<60>cheap\n[G-Words]\n<40>pills\n", "old (80);*G (150)"},
+      {"[G-Group]\n<60>cheap\n[G-Words]\n<39>pills\n", "old (80)"},
+      {"[G-Words]\n<100>pills\n", "old (80)"},  // nothing made the group worth trying
+      // Without sections of their own, words of the name and the subject count by the body's: twice in the
+      // end.
+      {"[G-Group]\n<1>doctor\n[G-Words]\n<50>offer\n", "old (80);*G (150)"},
+      {"[G-Group]\n<1>doctor\n[G-Words]\n<50>offer\n[G-SubjectWords]\n<1>x\n", "old (80)"},
+      {"[G-AliasGroup]\n<50>doctor\n[G-SubjectGroup]\n<50>offer\n", "old (80);*G (150)"},
+      {"[^G-GroupRegex]\n<70>r: (Version=.)\n[^G-Regex]\n<30>r: (Version=.)\n", "old (80);*G (150)"},
+      {"[G-Group]\n<100>cheap\n[^No-G-Regex]\nr: (Version=.)\n", "old (80)"},
+      {"[&G]\nA\n+B\nC\n[G\\A-Group]\n<40>cheap\n[G\\B-Group]\n<60>pills\n", "old (80);*G-B-A (150)"},
+  };
+  for (const auto& c : cases) {
+    GroupMessage message((std::string("[&Groups]\n<150>G\n") + c.dictionary).c_str());
+    message.scan.fullCheck = true;
+    message.evidence.add(80, "old");
+    EXPECT_EQ(checkWordGroups(message, message.evidence, "Groups"), std::string_view(c.cause) != "old (80)")
+        << c.dictionary;
+    EXPECT_EQ(message.causes(), c.cause) << c.dictionary;
+  }
+}
+
+TEST(WordGroups, TheFirstOutweighsEarlierEvidence) {
+  GroupMessage message(
+      "[&Groups]\n<120>+G\n<180>H\n<5>G\n[G-Group]\n<100>cheap\n[H-Group]\n(~)<100>cheap\n<-1>pills\n<1>"
+      "offer\n");
+  message.evidence.add(80, "old");
+  EXPECT_TRUE(checkWordGroups(message, message.evidence, "Groups"));
+  EXPECT_EQ(message.causes(), "*+G (120);*H (180)");  // the threshold is reached
+  EXPECT_EQ(message.evidence.score, 300);
+  EXPECT_THAT(message.field("WordGroup"),
+              ElementsAre("[G-Group] (BodyWords) 100 : cheap", "[H-Group] (SubjectWords) 1 : offer",
+                          "[H-Group] (BodyWords) 100 : (~)cheap", "[H-Group] (BodyWords) -1 : pills"));
+  EXPECT_FALSE(checkWordGroups(message, message.evidence, "Other"));
+}
+
+}  // namespace

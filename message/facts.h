@@ -1,0 +1,167 @@
+// The facts of one message, in families by what they tell. A family is renewed by value, `header = {}`, so no
+// member is listed anywhere to be reset. The names in quotes are the fields by which rules ask for a fact.
+//
+// Views point into the message, its parsed parts or strings owned here, and last until the next message.
+#pragma once
+
+#include <deque>
+
+#include "content/linklist.h"
+#include "content/phones.h"
+#include "core/block.h"
+#include "core/charset.h"
+#include "core/hashtab.h"
+#include "core/str.h"
+#include "core/strvect.h"
+#include "core/tblockvect.h"
+#include "mime/mailbox.h"
+#include "mime/maildate.h"
+#include "mime/received.h"
+#include "ostrel.h"
+#include "shapes/mimeoleid.h"
+
+// What the host set for this scan.
+struct ScanSettings {
+  QXGLOBALSETUP global = {};
+  QXUSERSETUP user = {};
+  bool fullCheck = false;  // no score ends the checks
+  int32_t bailout = 300;   // score at which they end otherwise
+  bool endsAt(int32_t score) const { return !fullCheck && score >= bailout; }
+  bool headerOnly = false;
+  bool pdfEnabled = false, officeEnabled = false, lshEnabled = false;  // the analysers that run
+  int32_t embedLevel = 0;                                              // of messages within messages
+  uint32_t* embeddedScans = nullptr;  // budget that a message shares with those inside it
+};
+
+// The message as it came.
+struct InputFacts {
+  BLOCK msgBuffer;  // its bytes, when it was read from a file or rewritten
+  STR fileName;
+  TBLOCK source;            // all of it, "Source"
+  TBLOCK analysed;          // the header and so much of the body as is looked at
+  bool messageCut = false;  // analysed is shorter than source
+};
+
+// What the host tells about the message.
+struct HostFacts {
+  STR params;                                       // the parameter text
+  STR paramsExtra;                                  // a line derived from it
+  TBLOCKVECT param;                                 // its lines, "Param"
+  STR profiles;                                     // profile words, joined by commas
+  TBLOCKVECT profil;                                // and those that rules add, "Profil"
+  STR clusterSize;                                  // "ClusterSize"
+  TBLOCK smtpIp, smtpHelo, smtpFrom, smtpAuthUser;  // the envelope
+  TBLOCKVECT smtpTo;                                // "SmtpTo"
+  TBLOCKVECT ip;                                    // of the client and the first relay, "Ip"
+  STRVECT ipv6Texts;                                // some of them in their canonical form
+};
+
+struct HeaderFacts {
+  bool parsed = false;
+  mutable int32_t hdrFieldCount = 0;  // header fields found; 0 after parsing: this is no mail
+  int32_t mailingListScore = 0;
+  TBLOCK hdrFor, hdrFrom, hdrTo, hdrCc, hdrBcc, hdrSubject, hdrReplyTo, hdrReturnPath, hdrMailer,
+      hdrMessageId, hdrSender, hdrDate, hdrContentType, hdrBoundary, hdrThreadIndex, hdrUserAgent, hdrMimeOle,
+      hdrMsMailPriority;
+  BLOCK fromDecoded, toDecoded, ccDecoded, bccDecoded, subjectDecoded, replyToDecoded, returnPathDecoded,
+      senderDecoded, mailerDecoded;
+  TCharset fieldCharset, subjectCharset, fromCharset;
+  BLOCKDATE hdrDateParsed;
+  STRVECT headerSpamCause;  // of earlier scans, "HeaderSpamCause"
+};
+
+// Who writes to whom.
+struct MailboxFacts {
+  TMAILBOX fromMailbox, replyToMailbox, returnPathMailbox, senderMailbox, firstRecipient;
+  TMAILBOXVECT recipients;
+  int32_t recipFlags = 0;  // above 0: the sender's address doesn't follow from his name
+  TBLOCKVECT emails;       // also of the body's links, "Emails"
+  TMAILBOXVECT emailMailboxes;
+  STR fromUserId, senderPattern, recipientBase64;
+  STRVECT toUserId;
+};
+
+// The way of the message.
+struct RelayFacts {
+  TBLOCKVECT receivedValues;  // "Received"
+  int32_t receivedCount = 0;
+  std::deque<BLOCKRECEIVED> received;                                        // the last header line first
+  const BLOCKRECEIVED *rcvdTop = nullptr, *labo = nullptr, *rcvd = nullptr;  // of `received`; "Labo", "Rcvd"
+  BLOCKDATE rcvdTopDate, rcvdFirstValidDate, rcvdDate;
+  mailtime_t receivedTime = 0;
+  TBLOCK originIp;
+  bool idFromMta = false;  // a relay gave the Message-ID
+};
+
+// Ids that mail programs make from a clock.
+struct IdFacts {
+  explicit IdFacts(const REGEXPOOL* pool = nullptr)
+      : mimeOleBound(pool), inReplyToId(pool), messageIdValue(pool) {}
+  TMIMEOLEBOUND mimeOleBound;
+  TMIMEOLEID inReplyToId, messageIdValue;
+  TTHREADINDEX threadIndex;
+  std::deque<TMIMEOLEID> dateList;  // content ids
+};
+
+// The shapes of header values.
+struct ShapeFacts {
+  STR hdr, rawHdr, sortHdr;  // of the header: "Hdr", "RawHdr", "SortHdr"
+  STR adnTab, adnThid, adnById, adnBound, adnId, adnFrom, adnRecip, adnRcvdFrom, adnRcvdBy, adnRcvdWith,
+      adnSubject, adnDates;
+  STR alphaAlias, alphaSubject;
+};
+
+struct BodyFacts {
+  bool parsed = false;
+  bool isHtml = false;
+  bool emptyBody = false;       // no text, no HTML and no other part
+  bool answersRemoved = false;  // from the HTML
+  int32_t answerPos = 0;        // score of the answers found
+  STRVECT answerSep;
+  TCharset textCharset;
+  int32_t highCharCount = 0;
+
+  TBLOCK content;  // the text that is analysed, "Content"
+  TBLOCKVECT lines;
+  int32_t lineCount = 0;  // that aren't blank
+  int32_t footersRemoved = 0;
+  STR firstLineText, lastLineText, prevLineText;
+  TBLOCK firstLine, lastLine, prevLine;
+  STRVECT tokens;
+  TBLOCKVECT words, subjectWords, aliasWords, sender;
+  PHONELIST phones;
+  STR lineWords, adnLines, adnText, adnHtml, adnTagParam, charCounts, adnCharCounts;
+};
+
+struct LinkFacts {
+  TLINKVECT* linksInUse = nullptr;  // the list that the link checks read
+  STR subject;                      // a copy, in which its links are decoded
+  int32_t linkCounter = 0;          // web links that aren't nested
+  int32_t htmlCounter = 0;          // images
+  STRVECT domain, imgDomain, protoDomain, emailDomain;
+  TBLOCKVECT tld, urlEx, imgEx, qxgniUrl, qxgniImg;
+  STRVECT adnUrl, adnUrl2, imgLink, urlScratch, imgScratch;
+  STR domainPattern, qxPattern;
+};
+
+struct AttachmentFacts {
+  int32_t bodyCounter = 0;  // that aren't images
+  HASHTAB cid;
+  STR adnParts, adnSize, imgSize, imgWeight;
+  STRVECT adnCid, adnAttach, adnFilename, alphaFilename, attachHash, attachText, msofMacro;
+  STRVECT attachUrl, attachDomain;
+  TLINKVECT links;  // of attachUrl
+  STRVECT attachEmailTexts, attachEmailDomain;
+  TBLOCKVECT attachEmail;
+  TMAILBOXVECT attachMailboxes;
+};
+
+struct UnsubscribeFacts {
+  TBLOCKVECT unsub, unsubText, unsubEmail, unsubDomain, unsubHeaderUrl;
+  STRVECT decoded;  // List-Unsubscribe values
+};
+
+// Yes-or-no facts and counts as letters.
+struct MarkFacts {
+  STR tags, linkTags, counts;
+};

@@ -1,0 +1,20 @@
+// The profile words of a message: those of the host and those that rules give it.
+#include "message/tqxmsg.h"
+
+void TQXMSG::buildProfils() {
+  host.profil.empty();
+  host.profiles = STR(host.profiles.block().trimmed());
+  for (TBLOCK rest = host.profiles.block(); !rest.empty();) {
+    const TBLOCK word = TBLOCK::BlockBeforeChar(rest, ',', true);
+    if (!word.empty()) host.profil.append(word);
+  }
+  rules.settle();
+  // One after the other: rules of the second may ask for what the first gave.
+  for (const SectionName& name : {SectionName("AutoProfils"), SectionName("Profils")}) {
+    const TQKSECTION* section = dico->sectionByName(name);
+    if (!section || section->kind != kwRules) continue;
+    rules.forget(section);
+    for (const TQKLINE& line : dico->lines(section))
+      if (TBLOCK word; rules.holds(*section, line, word)) host.profil.addUnique(word, false, true);
+  }
+}
