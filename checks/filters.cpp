@@ -36,7 +36,7 @@ constexpr Filter contentFilters[] = {
     {"NonLatin"},
     {"Header", checkHeader},
     {"Summer"},
-    {"Dates"},
+    {"Dates", checkDates},
     {"ForgedMailer"},
     {"Cid"},
     {"Boundary"},

@@ -400,6 +400,7 @@ void scan(TestMessage& message, const std::string& text) {
   message.load(text);
   message.parse();
   message.evidence.wordGroup.append(toBlock("[Pills-Group] (SubjectWords) 100 : pills"));
+  message.evidence.add(120, "*Pills");
 }
 
 TEST(FieldsInRules, EachIsFound) {

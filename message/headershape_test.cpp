@@ -36,17 +36,17 @@ l:^iso
 
 struct HeaderShape : testing::Test, TestMessage {
   HeaderShape() : TestMessage(dictionary) {}
-  const STR& read(const std::string& header) {
+  const STR& read(const std::string& text) {
     clear();
-    load(header + "\r\n\r\n");
+    load(text + "\r\n\r\n");
     parseHeader();
     return shapes.rawHdr;
   }
   // Lines of these names.
   static std::string lines(std::initializer_list<const char*> names) {
-    std::string header;
-    for (const char* name : names) header += std::string(name) + ": 1\r\n";
-    return header.substr(0, header.size() - 2);
+    std::string text;
+    for (const char* name : names) text += std::string(name) + ": 1\r\n";
+    return text.substr(0, text.size() - 2);
   }
 };
 
@@ -74,16 +74,15 @@ TEST_F(HeaderShape, LeavesOutWhatARelayAdded) {
       {{"From", "Message-ID", "From"}, "FIF"},
   };
   for (const auto& c : cases) {
-    std::string header = lines(c.names);
-    if (const size_t id = header.find("Message-ID: 1"); id != header.npos)
-      header.insert(id + 12, "(added by a)");
-    EXPECT_EQ(read(header), c.letters + std::string("@000000"));
+    std::string text = lines(c.names);
+    if (const size_t id = text.find("Message-ID: 1"); id != text.npos) text.insert(id + 12, "(added by a)");
+    EXPECT_EQ(read(text), c.letters + std::string("@000000"));
   }
 }
 
 TEST_F(HeaderShape, ClassifiesValues) {
   const struct {
-    const char *header, *letters;
+    const char *text, *letters;
   } cases[] = {
       {"Content-Type: text/plain; charset=a\r\nContent-Transfer-Encoding: 8bit", "t80000"},
       {"Content-Type: text/html\r\nContent-Transfer-Encoding: x", "??0000"},
@@ -97,8 +96,8 @@ TEST_F(HeaderShape, ClassifiesValues) {
       {"X-Mailer: Mail 1\r\nUser-Agent: Agent", "0000ma"},
   };
   for (const auto& c : cases) {
-    const STR& shape = read(c.header);
-    EXPECT_EQ(shape.substr(shape.find('@') + 1), c.letters) << c.header;
+    const STR& shape = read(c.text);
+    EXPECT_EQ(shape.substr(shape.find('@') + 1), c.letters) << c.text;
   }
 }
 

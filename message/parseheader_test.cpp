@@ -30,10 +30,10 @@ on: (Subject=trusted)
 
 struct ParseHeader : testing::Test, TestMessage {
   ParseHeader() : TestMessage(dictionary) {}
-  void read(const std::string& header, const char* hostParams = "") {
+  void read(const std::string& text, const char* hostParams = "") {
     clear();
     setParams(hostParams);
-    load(header + "\r\n\r\nbody");
+    load(text + "\r\n\r\nbody");
     parseHeader();
   }
   // The lines of a header that hold the cause of an earlier scan.

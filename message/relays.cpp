@@ -86,15 +86,15 @@ bool TQXMSG::checkIdFromMTA() {
   for (const BLOCKRECEIVED& record : relays.received)
     if (TBLOCK::FindFolded(id, record.idPart) >= 0) return true;
 
-  const TBLOCK host = DomainOf(header.hdrMessageId);
-  if (host.find('.') < 0 || TBLOCK::EqualFolded(host, DomainOf(mailboxes.fromMailbox.address)) ||
-      TBLOCK::EqualFolded(host, DomainOf(mailboxes.replyToMailbox.address)))
+  const TBLOCK domain = DomainOf(header.hdrMessageId);
+  if (domain.find('.') < 0 || TBLOCK::EqualFolded(domain, DomainOf(mailboxes.fromMailbox.address)) ||
+      TBLOCK::EqualFolded(domain, DomainOf(mailboxes.replyToMailbox.address)))
     return false;
   // Either may be the shorter one; a relay without a name fits every domain.
   const auto receivesFor = [=](const BLOCKRECEIVED& record) {
     TBLOCK relay;
     return receivingHost(record.source, relay) &&
-           TBLOCK::EqualFolded(relay.first(host.len), host.first(relay.len));
+           TBLOCK::EqualFolded(relay.first(domain.len), domain.first(relay.len));
   };
   return std::ranges::any_of(relays.received, receivesFor);
 }

@@ -9,9 +9,9 @@ using testing::ElementsAre;
 using testing::IsEmpty;
 
 struct Relays : testing::Test, TestMessage {
-  void read(const std::string& header) {
+  void read(const std::string& text) {
     clear();
-    load(header + "\r\n\r\n");
+    load(text + "\r\n\r\n");
     parseHeader();
   }
 };
@@ -54,7 +54,7 @@ TEST_F(Relays, TheLastNamesTheRecipient) {
 
 TEST_F(Relays, MayGiveTheMessageId) {
   const struct {
-    const char* header;
+    const char* text;
     bool given;
     const char* id;
   } cases[] = {
@@ -73,9 +73,9 @@ TEST_F(Relays, MayGiveTheMessageId) {
       {"Message-ID: <1@a>\r\nReceived: by a", false, "1@a"},
   };
   for (const auto& c : cases) {
-    read(c.header);
-    EXPECT_EQ(relays.idFromMta, c.given) << c.header;
-    EXPECT_EQ(header.hdrMessageId.view(), c.id) << c.header;
+    read(c.text);
+    EXPECT_EQ(relays.idFromMta, c.given) << c.text;
+    EXPECT_EQ(header.hdrMessageId.view(), c.id) << c.text;
   }
 }
 

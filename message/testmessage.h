@@ -27,10 +27,10 @@ struct TestMessage : TQXMSG {
   std::string causes() const { return evidence.cause; }
   // The values of a field as rules see them; "@Name" asks for a header.
   std::vector<std::string> field(const char* name) {
-    TBLOCK header = toBlock(name);
-    const int id = HSTUFF::getRegexField(header);
+    TBLOCK text = toBlock(name);
+    const int id = HSTUFF::getRegexField(text);
     TBLOCKVECT values;
-    setRegexFields(id, header, values);
+    setRegexFields(id, text, values);
     return texts(values);
   }
 

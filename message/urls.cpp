@@ -35,15 +35,15 @@ TBLOCK TQXMSG::extractUrlTld(TBLOCK text) {
   const uint32_t protocol = TBLOCKURL::ParseBlockUrlProtocol(text);
   if (protocol == upFile) return {};
   if (protocol & (upMailto | upCid)) TBLOCK::BlockBeforeChar(text, '@');
-  const TBLOCK host = cutBefore(text, [](uint8_t c) { return c == '?' || c == '/'; });
-  if (host.empty() || IsIpLiteral(host)) return {};
+  const TBLOCK name = cutBefore(text, [](uint8_t c) { return c == '?' || c == '/'; });
+  if (name.empty() || IsIpLiteral(name)) return {};
 
   const TQKSECTION* const tlds = dico->sectionByName("TLD");
-  size_t dot = host.view().rfind('.');
-  if (dot == std::string_view::npos) return dico->hashedFind(tlds, host) ? host : TBLOCK{};
-  const TBLOCK last = host.from(static_cast<uint32_t>(dot) + 1);
-  dot = dot ? host.view().rfind('.', dot - 1) : std::string_view::npos;
-  const TBLOCK lastTwo = dot == std::string_view::npos ? host : host.from(static_cast<uint32_t>(dot) + 1);
+  size_t dot = name.view().rfind('.');
+  if (dot == std::string_view::npos) return dico->hashedFind(tlds, name) ? name : TBLOCK{};
+  const TBLOCK last = name.from(static_cast<uint32_t>(dot) + 1);
+  dot = dot ? name.view().rfind('.', dot - 1) : std::string_view::npos;
+  const TBLOCK lastTwo = dot == std::string_view::npos ? name : name.from(static_cast<uint32_t>(dot) + 1);
   if (dico->hashedFind(tlds, lastTwo)) return lastTwo;
   return dico->hashedFind(tlds, last) ? last : TBLOCK{};
 }
@@ -53,10 +53,10 @@ void TQXMSG::getAdnFromUrl(const TBLOCKURL& url, STR& shape) {
   shape.clear();
   TBLOCK path = url.url;
   if (!(TBLOCKURL::ParseBlockUrlProtocol(path) & kWeb)) return;
-  const TBLOCK host = cutBefore(path, [](uint8_t c) { return c == '/'; });
-  const TBLOCK tldOfHost = extractUrlTld(host);
+  const TBLOCK name = cutBefore(path, [](uint8_t c) { return c == '/'; });
+  const TBLOCK tldOfHost = extractUrlTld(name);
   STR pathShape;
-  AdnFromBlock(host.first(host.len - tldOfHost.len), shape, "www", sfEachCharacter | sfIpAddresses, 0,
+  AdnFromBlock(name.first(name.len - tldOfHost.len), shape, "www", sfEachCharacter | sfIpAddresses, 0,
                nullptr, nullptr);
   AdnFromBlock(path, pathShape, "", sfEachCharacter, 0, nullptr, nullptr);
   shape.add(tldOfHost);
