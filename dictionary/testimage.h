@@ -4,9 +4,20 @@
 #include <gtest/gtest.h>
 
 #include <memory>
+#include <string>
 
 #include "dictionary/hstuff.h"
 #include "dictionary/kwsource.h"
+
+// Sections that switch off the filters that find fault with short messages, so that tests of other things can
+// use them.
+inline std::string quiet() {
+  std::string text;
+  for (const char* filter : {"Dates", "From", "To", "Subject", "Received", "MessageId", "Boundary",
+                             "MsgStructure", "ForgedMailer", "Cid", "Html", "HtmlContext", "LinkText", "Tld"})
+    text.append("\n[^No-").append(filter).append("]\nalways: (Version=.)\n");
+  return text;
+}
 
 // The image of a source text; what is wrong with the text fails the test.
 inline BLOCK testImage(const char* source) {

@@ -63,6 +63,7 @@ TEST_F(ContextTest, GivesItsConfigurationToEveryScan) {
   EXPECT_EQ(std::string(host.version).find("SpeedupContext"), std::string::npos) << host.version;
 
   RO_CONTEXT* const context = std::exchange(host.context, nullptr);
+  host.record.keywordFile = one.path.c_str();
   EXPECT_EQ(host.scan("From: a@b.example\r\n\r\n"), QX_CLEAN);
   EXPECT_NE(std::string(host.version).find("(No SpeedupContext)"), std::string::npos) << host.version;
   QxReleaseMessageContext(host.message);

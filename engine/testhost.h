@@ -12,7 +12,7 @@ struct KeywordFile {
   explicit KeywordFile(const char* source,
                        std::string file = testing::TempDir() + "keywords" + std::to_string(getpid()))
       : path(std::move(file)) {
-    EXPECT_TRUE(testImage(source).saveTo(path.c_str()));
+    EXPECT_TRUE(testImage((source + quiet()).c_str()).saveTo(path.c_str()));
   }
   ~KeywordFile() { std::remove(path.c_str()); }
   const std::string path;

@@ -18,7 +18,7 @@ inline std::string askAboutAllFields() {
 
 struct TestMessage : TQXMSG {
   explicit TestMessage(const std::string& dictionary = "") {
-    Init(nullptr, testDictionary((dictionary + askAboutAllFields()).c_str()), nullptr);
+    Init(nullptr, testDictionary((dictionary + askAboutAllFields() + quiet()).c_str()), nullptr);
   }
   void load(std::string text) {
     text_ = std::move(text);
