@@ -7,6 +7,7 @@
 
 // Like text.find, but in linear time whatever the data.
 inline size_t find_text(std::string_view data, std::string_view text, size_t from = 0) {
+  if (from >= data.size()) return data.npos;
   const void* found = memmem(data.data() + from, data.size() - from, text.data(), text.size());
   return found ? static_cast<size_t>(static_cast<const char*>(found) - data.data()) : data.npos;
 }

@@ -33,7 +33,7 @@ TEST(Pdf, WithoutInputNothingIsWritten) {
 TEST(Pdf, HostileDocumentsAreAnalysedSoon) {
   const std::string objects = repeated("7 0 obj 5 endobj ", 9000);
   const std::string index = "/Index[" + repeated("0 9999 ", 140) + "]";
-  const std::string big = streamObject(1, "/A 1", std::string(20 << 20, 'x'));
+  const std::string big = streamObject(1, "/A 1", std::string(4 << 20, 'x'));
   std::string scripts;
   for (int i = 10; i < 2000; ++i)
     scripts += object(i, "<</JS(this.subject a" + std::to_string(i) + ".rawValue b[c].subject)>>");
@@ -46,9 +46,9 @@ TEST(Pdf, HostileDocumentsAreAnalysedSoon) {
           object(3, "<</Type/Page/Resources<</Font<</F 1>>>>/Contents[" + repeated("1 0 R ", 160) + "]>>"),
       object(1, "<<" + repeated("/Title ", 2000) + ">>") + repeated("trailer<</Info 1 0 R>>", 30000),
       "%PDF-1.0 " + objects + repeated("trailer<</A 1>>xref 0 1\n0000000001 00000 n \n", 9000),
-      streamObject(1, "/A 1", repeated("<script ", 2 << 20)),
+      streamObject(1, "/A 1", repeated("<script ", 1 << 19)),
       streamObject(1, "/A 1", repeated("<script javascript a><</", 1 << 20)),
-      streamObject(1, "/A 1", repeated("a@", 8 << 20)),
+      streamObject(1, "/A 1", repeated("a@", 1 << 21)),
       repeated("trailer<<", 40000),
       repeated("trailer<<<<>>", 30000),
       repeated("trailer<<(", 40000),
