@@ -92,6 +92,7 @@ std::string processUri(pdf_document_s& document, pdf_object_s& object, std::stri
 }
 
 void addUri(pdf_document_s& document, pdf_object_s& object, std::string_view text) {
+  if (!document.budget.take(text.size())) return;
   std::string uri = processUri(document, object, withoutNul(text));
   if (document.config->detectDictEmail) extractEmail(document, object, uri);
   document.uris.push_back(std::move(uri));
@@ -122,15 +123,14 @@ std::string_view find_email(std::string_view text) {
 
 void extract_dictionary_uris(pdf_document_s& document, pdf_object_s& object) {
   std::string_view text = object.dictionary;
-  while (!text.empty() && text.find("/URI") != text.npos && !uriLimitReached(document)) {
-    const auto found = document_extract_all_string_values(document, &object, text, PdfPattern::uriToken);
-    if (!found) return;
-    uint64_t read = 32 * uint64_t{document.objects.size()};  // any of them may have been looked at
-    for (const auto& string : found->strings) read += string.text.size();
-    if (!document.budget.take(read)) {
+  while (text.find("/URI") != text.npos && !uriLimitReached(document)) {
+    // Behind each may stand a reference to all objects there are.
+    if (!document.budget.take(32 * uint64_t{document.objects.size()})) {
       document.flags.set(PdfFlag::uriCountLimitReached);
       return;
     }
+    const auto found = document_extract_all_string_values(document, &object, text, PdfPattern::uriToken);
+    if (!found) return;
     for (const auto& string : found->strings) {
       if (string.text.starts_with("textedit:///")) {
         document.flags.set(PdfFlag::texteditUriFound);

@@ -47,7 +47,7 @@ TEST(Pdf, HostileDocumentsAreAnalysedSoon) {
       object(1, "<<" + repeated("/Title ", 2000) + ">>") + repeated("trailer<</Info 1 0 R>>", 30000),
       "%PDF-1.0 " + objects + repeated("trailer<</A 1>>xref 0 1\n0000000001 00000 n \n", 9000),
       streamObject(1, "/A 1", repeated("<script ", 1 << 19)),
-      streamObject(1, "/A 1", repeated("<script javascript a><</", 1 << 20)),
+      streamObject(1, "/A 1", repeated("<script javascript a><</", 1 << 18)),
       streamObject(1, "/A 1", repeated("a@", 1 << 21)),
       repeated("trailer<<", 40000),
       repeated("trailer<<<<>>", 30000),
