@@ -7,9 +7,8 @@
 
 namespace {
 
-// Whether the header says so. A uuencoded file doesn't count here: it is easily put before a text.
 bool isAttached(const BLOCKPART* part) {
-  return TBLOCK::BlockCompareStr(part->dispositionType, "attachment");
+  return part->flags & pfAttachment;
 }
 
 // An attachment may be the message's text, but not beside the parts of a mixed message.
@@ -97,7 +96,7 @@ void BLOCKMSG::partLocate() {
     const auto found = std::ranges::find_if(parts, test);
     return found == parts.end() ? nullptr : *found;
   };
-  const auto isBody = [](const BLOCKPART* part) { return !isAttached(part) && !(part->flags & pfEpilogue); };
+  const auto isBody = [](const BLOCKPART* part) { return !(part->flags & (pfAttachment | pfEpilogue)); };
   if (!textPart) {
     textPart = first([&](const BLOCKPART* part) {
       return part != htmlPart && isBody(part) && (part->contentKind == pcText || part->contentType.empty());
@@ -114,14 +113,13 @@ void BLOCKMSG::partLocate() {
     };
     // Never a multipart: its body isn't decoded into a copy, and main texts are rewritten in place.
     BLOCKPART* const part = first([&](const BLOCKPART* p) {
-      return p->flags & pfAttachment && p->contentKind != pcMultipart && (isPlain(p) || isHtml(p));
+      return isAttached(p) && p->contentKind != pcMultipart && (isPlain(p) || isHtml(p));
     });
     if (part) (isPlain(part) ? textPart : htmlPart) = part;
   }
 
   for (BLOCKPART* part : {textPart, htmlPart}) {
     if (!part) continue;
-    part->flags &= ~pfUuencoded;  // read as it stands
     part->decodeContent();
     TBLOCK::BlockTrimChars(part->body, "\t\n\r ");  // and NUL
   }

@@ -61,6 +61,17 @@ TEST(BlockMsg, ListsAttachments) {
   EXPECT_EQ(mail->attachments[1], &mail.part(1));
 }
 
+TEST(BlockMsg, ListsAUuencodedFileBesideItsText) {
+  TestMail mail("\r\nbegin 644 a.exe\n#86)C\n`\nend\nhello");
+  ASSERT_EQ(mail->attachments.size(), 1u);
+  BLOCKPART& file = *mail->attachments[0];
+  EXPECT_EQ(file.fileName.view(), "a.exe");
+  EXPECT_EQ(file.fileKind, fkExe);
+  EXPECT_EQ(file.decodeContent().view(), "abc");
+  EXPECT_NE(mail->textPart, &file);
+  EXPECT_TRUE(mail->getTextBlock().view().ends_with("hello"));
+}
+
 TEST(BlockMsg, KnowsUnicodeText) {
   EXPECT_TRUE(TestMail(plain + "\r\n\r\n\xFF\xFE"
                                "a")

@@ -28,7 +28,7 @@ enum PartFlag : uint32_t {
   pfNoEmptyLine = 0x1000,    // (message)
   pfMultipartText = 0x2000,  // (message)
   pfUnquotedName = 0x4000,   // (message)
-  pfUuencoded = 0x8000,      // the body begins with a uuencoded file
+  pfUuencoded = 0x8000,      // the body is a uuencoded file
 };
 
 enum PartContent : int32_t {
@@ -150,6 +150,7 @@ class BLOCKPART : public PartFields {
   void parseMultiPartType();
   void addChild(TBLOCK text, int delimiter);
   void findFileName();
+  void addUuencodedFile();
   void findExtension();
   void sniffBase64();
   void _decodeStuffAndUU();

@@ -24,9 +24,10 @@ TEST(DecodeContent, UndoesEncodingAndCharset) {
   for (const auto& c : cases) {
     SCOPED_TRACE(c.fields);
     TestMail mail(multipart("mixed", std::string("--b\r\n") + c.fields + "\r\n\r\n" + c.body));
-    const TBLOCK decoded = mail.part(0).decodeContent();
+    BLOCKPART& part = *mail->parts.back();  // there may be a uuencoded file before it
+    const TBLOCK decoded = part.decodeContent();
     EXPECT_EQ(TBLOCK(decoded).rightTrimmed().view(), toBlock(c.decoded).rightTrimmed().view());
-    EXPECT_EQ(mail.part(0).decodeContent().ptr, decoded.ptr);
+    EXPECT_EQ(part.decodeContent().ptr, decoded.ptr);
   }
 }
 

@@ -89,11 +89,25 @@ void BLOCKPART::findFileName() {
   }
   TBLOCK name;
   if (!isEncoded(contentTransferEncoding) && _checkUUencoded(body, name)) {
-    flags |= pfUuencoded;
-    if (fileName.empty()) fileName = name;
-    if (!fileName.empty()) flags |= pfAttachment;
+    if (!(flags & pfAttachment) && !TBLOCK::IsBlockPrefixedByStr(mimeType, "application/")) {
+      addUuencodedFile();
+    } else {
+      flags |= pfUuencoded;
+      if (fileName.empty()) fileName = name;
+      if (!fileName.empty()) flags |= pfAttachment;
+    }
   }
   findExtension();
+}
+
+// A text stays a text: a uuencoded line is easily put before it. The file becomes a part beside it.
+void BLOCKPART::addUuencodedFile() {
+  auto file = std::make_unique<BLOCKPART>(parent ? parent : this);
+  file->flags = pfAttachment;
+  file->body = body;
+  file->bodyLength = body.len;
+  file->parsePart();
+  message->addPart(std::move(file));
 }
 
 // The extension that the file has once it is saved.

@@ -96,7 +96,7 @@ TEST(FileName, IsDecodedAndUnquoted) {
       {"Content-Type: x; name==?utf-8?q?=22=C3=A9.=20exe=22?=", "", "\xE9. exe", "exe"},
       {"Content-Type: x; name=\"nodot\"", "", "nodot", ""},
       {"Content-Type: x; name=\"a.b\"", "\r\n\r\nBegin 644 c d.uu\r\nM", "a.b", "b"},
-      {"A: b", "\r\n\r\nBegin 644 c d.uu\r\n#86)C", "c d.uu", "uu"},
+      {"Content-Disposition: attachment", "\r\n\r\nBegin 644 c d.uu\r\n#86)C", "c d.uu", "uu"},
       {"A: b", "begin 644 a.b\r\nsee www.x", "", ""},
       {"Content-Transfer-Encoding: base64", "begin 644 a.b\r\n#86)C", "", ""},
       {"Content-Type: x; name=\"a.e\\xe\"", "begin 644 \r\n#86)C", "a.e\\xe", "exe"},
@@ -112,7 +112,6 @@ TEST(FileName, IsDecodedAndUnquoted) {
     EXPECT_EQ(mail->extension.view(), c.extension);
     EXPECT_FALSE(mail.has(pfUnquotedName) && mail->fileName.view().find('\xE9') != std::string_view::npos);
   }
-  EXPECT_TRUE(TestMail("\r\nbegin 644 a\r\nM").has(pfAttachment));
 }
 
 TEST(FileKind, ComesFromBase64ThenFromTheName) {
