@@ -164,6 +164,10 @@ TEST_F(HtmlText, TextsThatArentShown) {
   EXPECT_THAT(texts(context.classes), ElementsAre("c"));
   EXPECT_THAT(texts(context.names), ElementsAre("n", "i"));
 
+  // Line ends in values become blanks, also behind the tags that are kept.
+  parse(repeated("<i>", 3000) + "<img alt='a\nb'>");
+  EXPECT_THAT(texts(context.titles), ElementsAre("a b"));
+
   parse(
       "<meta name=DESCRIPTION content=x><meta name=descriptions content=y>"
       "<meta http-equiv=refresh name=title content='5; URL=http://AB.com/ now'>");

@@ -112,11 +112,11 @@ bool hasParam(const THITEM& tag, std::string_view name) {
 }  // namespace
 
 void THTMLCONTEXT::addTag(const THITEM& tag) {
-  if (tags.count() >= kMaxTags || (tag.tag == htUnknown && !tag.text.any(bitWhiteSpace))) return;
   for (const uint8_t lineEnd : crlfBytes)
     for (int64_t at = -1; (at = tag.text.find(lineEnd, static_cast<uint32_t>(at + 1))) >= 0;)
       writable(tag.text.ptr)[at] = ' ';
-  tags.append(tag.text);
+  const bool isBare = tag.tag == htUnknown && !tag.text.any(bitWhiteSpace);
+  if (tags.count() < kMaxTags && !isBare) tags.append(tag.text);
 }
 
 void THTMLCONTEXT::addPattern(const THITEM& item) {

@@ -267,12 +267,13 @@ TBLOCK UrlSearch::bareHost() {
   const TBLOCK before = host.first(host.len - label.len);
   if (!before.empty() && !before.any(bitLetter)) return {};  // a number
 
+  const auto mayBeWord = [&] {
+    return !hasScheme && !dico_->matchSection(dico_->sectionByName("Tld2"), tld.text());
+  };
+  if (!isAlphaNum(at_[1]) && mayBeWord()) return {};  // it begins the next sentence
   const TBLOCK path = readPath(tld.end);
-  const bool isSplit = !isAlphaNum(at_[1]);  // the word may as well begin a sentence
-  if ((isSplit || (path.empty() && before.empty())) && !hasScheme &&
-      !dico_->matchSection(dico_->sectionByName("Tld2"), tld.text()))
-    return {};
   if (path.empty()) {
+    if (before.empty() && mayBeWord()) return {};
     const TBLOCK next = TBLOCK::between(tld.end, end_).first(kLongestHost);
     const int64_t sign = next.find('@');
     if (sign >= 0 && next.first(static_cast<uint32_t>(sign)).all(bitUrl)) return {};
