@@ -197,7 +197,7 @@ bool str_delete_all_patterns(std::string& text, std::string_view pattern) {
   size_t end = 0;  // of what is kept
   for (const char c : text) {
     text[end++] = c;
-    if (std::string_view(text.data(), end).ends_with(pattern)) end -= pattern.size();
+    if (c == pattern.back() && std::string_view(text.data(), end).ends_with(pattern)) end -= pattern.size();
   }
   const bool removed = end < text.size();
   text.resize(end);
