@@ -26,6 +26,14 @@ while read -r symbol; do
   fi
 done <<<"$exported"
 
+# Programs keep the variables that they set in memory of their own.
+for name in $(grep -oP '^ +\K\w+(?=;)' cmake/hostvariables.list); do
+  if ! readelf -rW "$1" | grep "_GLOB_DAT .* $name" >/dev/null; then
+    echo "not read where hosts set it: $name"
+    failed=1
+  fi
+done
+
 for header in include/*.h; do
   cc -x c -std=c99 -Wall -Werror -fsyntax-only "$header" || failed=1
 done

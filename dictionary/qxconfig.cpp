@@ -43,7 +43,8 @@ constexpr struct {
 } kCommonKeys[] = {{"livelist_proxy", &QxConfig::livelistProxy},
                    {"livelist_dir", &QxConfig::livelistDir},
                    {"openssl_certs", &QxConfig::opensslCerts},
-                   {"internal_compile_log", &QxConfig::internalCompileLog}};
+                   {"internal_compile_log", &QxConfig::internalCompileLog},
+                   {"qxgni_mixing", &QxConfig::qxgniMixing}};
 
 }  // namespace
 

@@ -24,6 +24,7 @@ class QxConfig {
   STR profiles;  // joined by commas
   bool realtime = true;
   STR livelistProxy, livelistDir, opensslCerts, internalCompileLog;
+  STR qxgniMixing;  // hexadecimal
 
  private:
   void Clear();

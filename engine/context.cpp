@@ -1,7 +1,8 @@
 #include "engine/context.h"
 
 #include "core/lsh.h"
-#include "engine/unbuilt.h"
+#include "office/document.h"
+#include "pdf/pdf.h"
 
 namespace {
 
@@ -14,6 +15,8 @@ std::shared_ptr<const HSTUFF> loadPatched(const std::string& list, KwContext*& b
   return dictionary;
 }
 
+constexpr uint32_t silent = 4;  // log level of the analysers
+
 }  // namespace
 
 const REGEXPOOL& builtInPatterns() {
@@ -24,8 +27,8 @@ const REGEXPOOL& builtInPatterns() {
 }
 
 RO_CONTEXT::~RO_CONTEXT() {
-  closeQxgniClient(*this);
-  stopAnalysers(*this);
+  if (pdfReady) pdf_parser_destroy();
+  if (officeReady) office_parser_destroy();
   KwReleaseContext(kwContext);
 }
 
@@ -44,8 +47,9 @@ void RO_CONTEXT::update(const char* directory, const char* configText) {
   config = std::move(newConfig);
   profiles = STR(config->profiles.block().trimmed());
   LshInitFastPermuts();
-  startAnalysers(*this);
-  initQxgniClient(*this);
+  if (!pdfReady) pdfReady = pdf_parser_init(nullptr, silent);
+  if (!officeReady) officeReady = office_parser_init(nullptr, silent);
+  report.init(dictionary ? *dictionary : *HSTUFF::none(), *config);
 }
 
 STR RO_CONTEXT::status() const {

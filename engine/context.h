@@ -8,6 +8,7 @@
 #include "dictionary/hstuff.h"
 #include "dictionary/kwloader.h"
 #include "dictionary/qxconfig.h"
+#include "engine/qxgniclient.h"
 #include "ostrel.h"
 #include "regex/regexpool.h"
 
@@ -26,6 +27,7 @@ struct RO_CONTEXT {
   std::shared_ptr<const HSTUFF> dictionary;    // patched, or the embedded one
   KwContext* kwContext = nullptr;              // buffers that one update leaves for the next
   bool pdfReady = false, officeReady = false;  // the analysers that run
+  QxgniClient report;
 };
 
 // The built-in patterns, which the whole process shares.

@@ -1,6 +1,7 @@
 #include <filesystem>
 #include <fstream>
 
+#include "engine/context.h"
 #include "engine/testhost.h"
 
 namespace {
@@ -33,6 +34,7 @@ TEST_F(ContextTest, TakesItsDictionaryFromThePatchLists) {
   TestHost host;
   host.context = QxCreateSpeedupContextWith(folder.c_str());
   ASSERT_NE(host.context, nullptr);
+  EXPECT_TRUE(host.context->pdfReady && host.context->officeReady);
   EXPECT_EQ(statusOf(host.context).substr(0, 27), "dictionary_version = 9.1.1 ");
   EXPECT_EQ(host.scan("Subject: x\r\n\r\n"), QX_SPAM);
   EXPECT_EQ(host.record.score, 150);

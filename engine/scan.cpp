@@ -10,7 +10,6 @@
 #include "core/spamcause.h"
 #include "engine/context.h"
 #include "engine/debugcopy.h"
-#include "engine/unbuilt.h"
 #include "message/fieldwriters.h"
 #include "mime/header.h"
 
@@ -167,6 +166,6 @@ int QxScanMessageInternal(QXSCANPARAMS* record, RO_CONTEXT* context, TQXMSG* reu
   if (wantsCause) writeCause(message, in);
   if (in.flags & QX_WANT_HEADER) writeHeader(message, in, *record);
   writeFields(message, in);
-  sendToQxgni(context, message, start);
+  if (context) context->report.send(message, start);
   return message.evidence.spamState;
 }

@@ -125,7 +125,12 @@ typedef struct QXSCANPARAMS {
  *   mode=proxy       the message is as SMTP transmits it, with doubled dots and its last line a dot
  *   maxmsgsize=N     look at N bytes of the body, not at 1 MiB
  *   ForceWhiteList   white senders count even when the recipient seems to write to himself
- *   get-iCal-method  list the methods of calendars in `fields` */
+ *   get-iCal-method  list the methods of calendars in `fields`
+ *   qxgni=NAME@RATE  send RATE per cent of the messages to the statistics report, as from NAME */
+
+/* The file that names the servers of the statistics report, "192.0.2.1:9000" a line. A host may point this to
+ * another one before it creates or updates a context. */
+OSTREL_EXPORT extern const char* qxgniConfig; /* "/etc/ostrel/qxgni.conf" */
 
 /* The directory holds patch lists, the text configuration lines; both may be null. An update replaces what a
  * context holds (null makes a new one) and must not overlap with scans that use it. */

@@ -38,25 +38,27 @@ uint32_t headerEnd(TBLOCK message) {
 }
 
 // How many bytes behind the header are looked at.
-int64_t bodyLimit(const TBLOCKVECT& params) {
-  for (const TBLOCK word : params) {
-    if (!TBLOCK::IsBlockPrefixedByStr(word, "maxmsgsize=")) continue;
-    TBLOCK value = word.from(word.find('=') + 1).trimmed();
-    const bool negative = !value.empty() && value.front() == '-';
-    if (negative || (!value.empty() && value.front() == '+')) value.advance(1);
-    const std::string_view digits = value.view();
-    uint32_t limit = UINT32_MAX;  // what is larger counts as this
-    const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), limit);
-    if (error == std::errc::invalid_argument) break;
-    return negative ? -int64_t{limit} : limit;
-  }
-  return ScanLimits::analysedBody;
+int64_t bodyLimit(const TQXMSG& message) {
+  TBLOCK value = message.paramValue("maxmsgsize=").value_or(TBLOCK{});
+  const bool negative = !value.empty() && value.front() == '-';
+  if (negative || (!value.empty() && value.front() == '+')) value.advance(1);
+  const std::string_view digits = value.view();
+  uint32_t limit = UINT32_MAX;  // what is larger counts as this
+  const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), limit);
+  if (error == std::errc::invalid_argument) return ScanLimits::analysedBody;
+  return negative ? -int64_t{limit} : limit;
 }
 
 }  // namespace
 
 bool TQXMSG::hasParam(const char* word) const {
   return std::ranges::any_of(host.param, [&](TBLOCK p) { return TBLOCK::EqualFolded(p, toBlock(word)); });
+}
+
+std::optional<TBLOCK> TQXMSG::paramValue(const char* key) const {
+  for (const TBLOCK word : host.param)
+    if (TBLOCK::IsBlockPrefixedByStr(word, key)) return word.from(word.find('=') + 1).trimmed();
+  return {};
 }
 
 void TQXMSG::loadFromBlock(TBLOCK message) {
@@ -66,7 +68,7 @@ void TQXMSG::loadFromBlock(TBLOCK message) {
 
   const uint32_t headerLength = headerEnd(input.source);
   const int64_t length = scan.headerOnly && headerLength ? headerLength - 1 : input.source.len;
-  const int64_t limit = std::clamp<int64_t>(headerLength + bodyLimit(host.param), 0, length);
+  const int64_t limit = std::clamp<int64_t>(headerLength + bodyLimit(*this), 0, length);
   input.analysed = input.source.first(static_cast<uint32_t>(limit));
   input.messageCut = input.analysed.len < length;
 }

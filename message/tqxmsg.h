@@ -8,6 +8,7 @@
 #include <functional>
 #include <map>
 #include <memory>
+#include <optional>
 #include <string>
 
 #include "content/htmlcontext.h"
@@ -45,6 +46,7 @@ struct TQXMSG {
   void loadFromBlock(TBLOCK message);
   bool loadFromFile(const char* path);
   bool hasParam(const char* word) const;  // whether the host gave this parameter word
+  std::optional<TBLOCK> paramValue(const char* key) const;  // of the first word that begins with "key="
   // Header, then body, each once.
   void parse();
   void parseHeader();  // parseheader.cpp

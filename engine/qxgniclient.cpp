@@ -1,0 +1,161 @@
+#include "engine/qxgniclient.h"
+
+#include <arpa/inet.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <charconv>
+
+#include "dictionary/qxlzma.h"
+#include "message/fieldwriters.h"
+#include "network/sockets.h"
+#include "ostrel.h"
+
+const char* qxgniConfig = "/etc/ostrel/qxgni.conf";
+
+namespace {
+
+constexpr int32_t kWholeReport = 100;  // the rate that reports each message once
+constexpr int32_t kHighestRate = 10'000;
+constexpr int32_t kMostAnnounced = 200;     // recipients that count without being known
+constexpr uint32_t kMostRecipients = 1000;  // that count
+constexpr uint32_t kRecordSize = 131'054;
+
+// One of the servers, by the clock. None when it can't be reached by what is written of it.
+std::optional<sockaddr_in> chooseServer(const HSTUFF& dictionary) {
+  BLOCK file;
+  if (qxgniConfig) file.loadFrom(qxgniConfig);
+  TBLOCKVECT servers;
+  for (TBLOCK rest = file.block(); !rest.empty();) {
+    const TBLOCK line = TBLOCK::BlockNextLine(rest);
+    if (!line.empty() && line.front() != '#' && line.front() != ';') servers.append(line);
+  }
+  if (!servers.count()) dictionary.sectionToBlockList("QXGNI-Servers", servers);
+  if (!servers.count()) return {};
+
+  TBLOCK port = servers[static_cast<uint32_t>(time(nullptr)) % servers.count()];
+  const STR host(TBLOCK::BlockBeforeChar(port, ':').trimmed());
+  sockaddr_in server = {};
+  server.sin_family = AF_INET;
+  server.sin_port = htons(static_cast<uint16_t>(TBLOCK::BlockToInt(port.trimmed())));
+  if (!server.sin_port || !inet_aton(host.c_str(), &server.sin_addr)) return {};
+  return server;
+}
+
+// The cipher for the reports from now on: its secret key is the one with the highest id.
+Crypto newCipher(const HSTUFF& dictionary, const STR& mixingText) {
+  uint64_t mixing = 0;
+  std::from_chars(mixingText.data(), mixingText.data() + mixingText.size(), mixing, 16);
+  Crypto crypto(mixing, static_cast<uint32_t>(time(nullptr)));
+
+  const TQKLINE* newest = nullptr;
+  for (const TQKLINE& line : dictionary.lines(dictionary.sectionByName("QXGNI-AESKey")))
+    if (line.score >= (newest ? newest->score : 0)) newest = &line;
+  if (newest) {
+    const TBLOCK text = dictionary.lineText(*newest);
+    STR decoded(text.len, 0);
+    TBLOCK key{text.len, decoded.block().ptr};
+    TBLOCK::BlockUnbase64(text, key, true);
+    crypto.setAesDicoKey(key, newest->score);
+  }
+  return crypto;
+}
+
+// The number at the start of a text; nine characters can't overflow, and no larger ones are of use.
+int32_t numberIn(TBLOCK text, int32_t otherwise) {
+  return TBLOCK::BlockToInt(text.first(9), otherwise);
+}
+
+// A start that makes no sense is set anew.
+int32_t millisecondsSince(WCLK& start) {
+  if (!start.tv_sec) return 0;
+  WCLK now;
+  clock_gettime(CLOCK_REALTIME, &now);
+  const auto seconds = static_cast<uint32_t>(now.tv_sec - start.tv_sec);
+  if (seconds >= INT32_MAX / 1000) {
+    start = now;
+    return 0;
+  }
+  const auto fraction = static_cast<int32_t>((now.tv_nsec - start.tv_nsec) / 1'000'000);
+  return std::max(0, static_cast<int32_t>(seconds) * 1000 + fraction);
+}
+
+// A report that tells a number of recipients, the first by its index; behind the last comes the first again.
+BLOCK reportOf(const TQXMSG& message, TBLOCK source, int32_t milliseconds, uint32_t firstRecipient,
+               uint32_t recipients) {
+  const MailboxFacts& mailboxes = message.mailboxes;
+  const TBLOCK userId = toBlock("UserId");
+  BLOCK record(kRecordSize);
+  KVData lines(record);
+  lines.writeBlock(toBlock("Src"), source);
+  lines.writeTime(toBlock("Time"), message.relays.receivedTime);
+  lines.writeBlock(toBlock("Version"), message.dicoVersion.block());
+  lines.writeTime(toBlock("AnalysisTime"), milliseconds);
+  if (message.host.profil.patternStrCount("OUT") && !mailboxes.fromUserId.empty())
+    lines.writeBlock(userId, mailboxes.fromUserId.block());
+  for (uint32_t i = 0; i < recipients; ++i)
+    lines.writeBlock(userId, mailboxes.toUserId[(firstRecipient + i) % mailboxes.toUserId.count()].block());
+  writeRegexFields(message, "QXGNI-Fields", lines);
+  lines.finish();
+  return record;
+}
+
+}  // namespace
+
+void QxgniClient::init(const HSTUFF& dictionary, const QxConfig& config) {
+  const std::optional<sockaddr_in> server = chooseServer(dictionary);
+  if (!server) return close();
+  server_ = *server;
+  if (socket_ < 0) socket_ = aboveStandardStreams(socket(AF_INET, SOCK_DGRAM | SOCK_CLOEXEC, 0));
+  crypto_ = newCipher(dictionary, config.qxgniMixing);
+}
+
+void QxgniClient::close() {
+  if (socket_ >= 0) ::close(socket_);
+  socket_ = -1;
+}
+
+void QxgniClient::send(const TQXMSG& message, WCLK start) {
+  if (socket_ < 0 || message.rules.hold("No-QXGNI")) return;
+  const uint32_t ids = message.mailboxes.toUserId.count();
+  uint32_t recipients = 0;  // that count one by one; 0: all are told together
+  std::optional<TBLOCK> source = message.paramValue("qxgni=");
+  if (!source) {
+    source = message.rules.first("QXGNI").name;
+    const TBLOCK announced = message.paramValue("nb_rcptto=").value_or(TBLOCK{});
+    recipients = static_cast<uint32_t>(std::clamp(numberIn(announced, 0), 0, kMostAnnounced));
+    recipients = std::min(std::max(recipients, ids), kMostRecipients);
+  }
+  if (source->empty()) return;
+  TBLOCK rateText = *source;
+  const TBLOCK name = TBLOCK::BlockBeforeChar(rateText, '@');
+  const int32_t rate = std::clamp(numberIn(rateText, kWholeReport), -kHighestRate, kHighestRate);
+
+  uint32_t sent = 0, first = 0;
+  for (uint32_t left = recipients;; --left) {
+    for (uint32_t due = takeDue(rate); due; --due, ++sent) {
+      if (!sent && ids) first = left % ids;
+      const uint32_t told = left ? sent < ids : ids;
+      sendReport(reportOf(message, name, millisecondsSince(start), left ? first + sent : 0, told),
+                 message.rules.hold("No-cryptedQXGNI"));
+    }
+    if (left <= 1) break;
+  }
+}
+
+// Adds a rate to the counter and takes out the whole reports that it holds then.
+uint32_t QxgniClient::takeDue(int32_t rate) {
+  int32_t before = counter_, sum;
+  do sum = static_cast<int32_t>(std::max<int64_t>(int64_t{before} + rate, INT32_MIN));
+  while (!counter_.compare_exchange_weak(before, sum < kWholeReport ? sum : sum % kWholeReport));
+  return sum < kWholeReport ? 0 : static_cast<uint32_t>(sum / kWholeReport);
+}
+
+void QxgniClient::sendReport(BLOCK record, bool plain) const {
+  if (QXLZMA::Encode(record, 1) != QXLZMA::kOk) return;
+  const std::optional<STR> datagram = plain ? STR(record.block()) : crypto_.frame(record.block());
+  if (!datagram) return;
+  sendto(socket_, datagram->data(), datagram->size(), MSG_DONTWAIT,
+         reinterpret_cast<const sockaddr*>(&server_), sizeof server_);
+}
