@@ -1,7 +1,8 @@
+#include "engine/context.h"
+
 #include <filesystem>
 #include <fstream>
 
-#include "engine/context.h"
 #include "engine/testhost.h"
 
 namespace {

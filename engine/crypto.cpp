@@ -3,9 +3,11 @@
 #include <openssl/evp.h>
 #include <openssl/rand.h>
 
+#include <algorithm>
 #include <charconv>
 #include <climits>
 #include <cstdio>
+#include <ctime>
 #include <memory>
 
 #include "core/block.h"
@@ -46,11 +48,12 @@ TBLOCK viewOf(const std::array<uint8_t, N>& bytes) {
   return {N, bytes.data()};
 }
 
-Crypto::Key timeKey(uint32_t ticTac, uint64_t mixing) {
+// The time key and its initialisation vector.
+Crypto::Key randAesKey(uint32_t ticTac, uint64_t mixing) {
   return derivedBytes<32>(ticTac >> 1 ^ mixing);
 }
 
-Crypto::Iv timeIv(uint32_t ticTac, uint64_t mixing) {
+Crypto::Iv randAesIv(uint32_t ticTac, uint64_t mixing) {
   return derivedBytes<16>(ticTac >> 4 ^ mixing);
 }
 
@@ -80,7 +83,7 @@ std::optional<STR> cipher(bool encrypts, TBLOCK text, const Crypto::Key& key, co
 }  // namespace
 
 Crypto::Crypto(uint64_t mixing, uint32_t ticTac)
-    : aesTicTac_(ticTac), aesKey_(timeKey(ticTac, mixing)), aesIv_(timeIv(ticTac, mixing)) {}
+    : aesTicTac_(ticTac), aesKey_(randAesKey(ticTac, mixing)), aesIv_(randAesIv(ticTac, mixing)) {}
 
 bool Crypto::setAesDicoKey(TBLOCK key, int32_t id) {
   if (key.len != aesDicoKey_.size()) return false;
@@ -122,7 +125,7 @@ std::optional<STR> Crypto::aesEncryptQuenvel(TBLOCK text, const char* prefix, bo
     plain.add(viewOf(salt));
   }
   plain.add(text);
-  const std::optional<STR> coded = aesEncrypt(plain.block(), timeKey(now, mixing), timeIv(now, mixing));
+  const std::optional<STR> coded = aesEncrypt(plain.block(), randAesKey(now, mixing), randAesIv(now, mixing));
   if (!coded) return {};
   BLOCK frame;
   frame.add(stampText(now).block());
@@ -141,7 +144,7 @@ std::optional<STR> Crypto::aesDecryptQuenvel(TBLOCK text, uint32_t skip, bool sa
   const auto [end, error] = std::from_chars(stamp.data(), stamp.data() + stamp.size(), ticTac, 16);
   if (frame.len <= kStampLength || end != stamp.data() + stamp.size()) return {};
   std::optional<STR> plain =
-      aesDecrypt(frame.from(kStampLength), timeKey(ticTac, mixing), timeIv(ticTac, mixing));
+      aesDecrypt(frame.from(kStampLength), randAesKey(ticTac, mixing), randAesIv(ticTac, mixing));
   if (plain && salted) {
     if (plain->size() < kSaltLength) return {};
     plain->erase(0, kSaltLength);

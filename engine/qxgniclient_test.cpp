@@ -1,5 +1,6 @@
 #include "engine/qxgniclient.h"
 
+#include <fcntl.h>
 #include <gmock/gmock.h>
 
 #include <filesystem>
@@ -168,6 +169,22 @@ TEST_F(QxgniClientTest, WithoutAProperServerNothingIsSent) {
   std::remove(serverList.c_str());
   use(section.c_str());
   EXPECT_THAT(reportsOf("qxgni=x"), SizeIs(1));
+}
+
+TEST_F(QxgniClientTest, LeavesClosedStandardStreamsClosed) {
+  use("");
+  reportsOf("qxgni=x");
+  const int input = dup(STDIN_FILENO);
+  close(STDIN_FILENO);
+  {
+    QxgniClient daemon;
+    daemon.init(*dictionary, config);
+    EXPECT_LT(fcntl(STDIN_FILENO, F_GETFD), 0);
+    daemon.send(message, {});
+  }
+  dup2(input, STDIN_FILENO);
+  close(input);
+  EXPECT_THAT(service.receive(), SizeIs(1));
 }
 
 TEST_F(QxgniClientTest, ParallelScansLoseNothing) {

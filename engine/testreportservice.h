@@ -3,14 +3,14 @@
 
 #include <arpa/inet.h>
 #include <gtest/gtest.h>
+#include <lzma/LzmaDec.h>
 #include <openssl/evp.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
+#include <cstdlib>
 #include <string>
 #include <vector>
-
-#include "dictionary/qxlzma.h"
 
 class ReportService {
  public:
@@ -56,12 +56,25 @@ class ReportService {
     } else if (datagram.starts_with("QWCA")) {
       packed = decipher(datagram.substr(21), secretKey, datagram.substr(5, 16));
     }
-    BLOCK text;
-    EXPECT_EQ(QXLZMA::Decode(toBlock(packed), text), QXLZMA::kOk);
-    return std::string(text.block().view());
+    return unpack(packed);
   }
 
  private:
+  static std::string unpack(const std::string& packed) {
+    uint32_t header[6] = {};  // name, length of the header, properties (8 bytes), packed and unpacked length
+    EXPECT_GT(packed.copy(reinterpret_cast<char*>(header), sizeof header), 23u);
+    EXPECT_TRUE(packed.starts_with("QXKZ") && header[1] == 24 && header[4] == packed.size() - 24);
+    ISzAlloc allocator = {[](void*, size_t n) { return std::malloc(n); },
+                          [](void*, void* p) { std::free(p); }};
+    std::string text(header[5], 0);
+    SizeT length = text.size(), read = header[4];
+    ELzmaStatus status;
+    const auto* const bytes = reinterpret_cast<const uint8_t*>(packed.data());
+    EXPECT_EQ(LzmaDecode(reinterpret_cast<uint8_t*>(text.data()), &length, bytes + 24, &read, bytes + 8, 5,
+                         LZMA_FINISH_END, &status, &allocator),
+              SZ_OK);
+    return text;
+  }
   static std::string derive(uint64_t seed, size_t length) {
     uint32_t state[4] = {static_cast<uint32_t>(seed), static_cast<uint32_t>(seed >> 32)};
     std::string bytes;
