@@ -1,0 +1,194 @@
+#include "engine/livelist.h"
+
+#include <fcntl.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cstdlib>
+#include <cstring>
+
+#include "content/tagparams.h"
+#include "core/md5.h"
+#include "dictionary/hstuff.h"
+
+namespace {
+
+constexpr uint32_t kLongestText = 64 << 20;
+
+// The text before the last `c`; all when there is none.
+TBLOCK beforeLast(TBLOCK text, char c) {
+  return text.first(static_cast<uint32_t>(std::min(text.view().rfind(c), text.view().size())));
+}
+
+bool writeAll(int file, TBLOCK text) {
+  while (!text.empty()) {
+    const ssize_t n = write(file, text.ptr, text.len);
+    if (n <= 0) return false;
+    text.advance(static_cast<uint32_t>(n));
+  }
+  return true;
+}
+
+}  // namespace
+
+QXRT_variable::QXRT_variable(TBLOCK item) {
+  int32_t from = 0, to = -1;
+  TQEXPR::Function wanted = TQEXPR::fnNone;
+  if (!item.empty() && item.back() == ')') {
+    item.len--;
+    const int64_t open = item.find('(');
+    const TBLOCK name = open < 0 ? item : item.first(static_cast<uint32_t>(open));
+    wanted = TQEXPR::_FuncNo(name);
+    item = item.from(name.len + 1);
+  }
+  if (!item.empty() && item.back() == ']') {
+    item.len--;
+    const TBLOCK name = beforeLast(item, '[');
+    TBLOCK right = item.from(name.len + 1);
+    item = name;
+    if (right.find(':') >= 0) {
+      const TBLOCK left = TBLOCK::BlockBeforeChar(right, ':', true);
+      from = left.empty() ? 0 : TBLOCK::BlockToInt(left, -1);
+      to = right.empty() ? -1 : TBLOCK::BlockToInt(right, 0);
+      if (from == -1 || to == 0) return;
+    }
+  }
+  field = HSTUFF::getRegexField(item);
+  function = wanted;
+  first = from;
+  last = to;
+}
+
+TBLOCK QXRT_variable::part(TBLOCK value) const {
+  const auto length = static_cast<int64_t>(value.len);
+  const int64_t from = first < 0 ? std::max<int64_t>(first + length, 0) : first;
+  int64_t to = last < 0 ? last + length : last;
+  if (to < 0 || to >= length) to = length - 1;
+  return from > to ? TBLOCK{}
+                   : value.from(static_cast<uint32_t>(from)).first(static_cast<uint32_t>(to - from + 1));
+}
+
+// The line is read like an HTML tag; the blank lets attributes begin it.
+QXRT_list::QXRT_list(TBLOCK line, const STR& directory, int64_t timestamp) : attributes_(' ' + STR(line)) {
+  const auto text = [this](const char* name) {
+    TBLOCK value;
+    GetTagParamValue(attributes_.block(), name, value);
+    return value;
+  };
+  const auto number = [&](const char* name, int32_t otherwise) {
+    return TBLOCK::BlockToInt(text(name), otherwise);
+  };
+  TBLOCK::AppendBlockToStr(text("url"), url);
+  TBLOCKVECT items;
+  items.fillFromBigBlock(text("variable"), ',', true);
+  for (const TBLOCK item : items) variables.emplace_back(item);
+  profiles.fillFromBigBlock(text("profil"), ',', true);
+  excludedProfiles.fillFromBigBlock(text("profilexclude"), ',', true);
+  spamState = number("spamstate", 0);
+  spamScore = number("spamscore", 0);
+  TBLOCK::AppendBlockToStr(text("spamcause"), cause);
+  cause.append(" (").append(std::to_string(spamScore)).append(")");
+  updateFrequency = number("updatefrequency", 30);
+  since = number("incremental", 0) ? timestamp : 0;
+  patterns_ = number("match", 0);
+  icase_ = number("icase", 0);
+  commentFields_ = number("comments", -1);
+
+  if (directory.empty()) return;
+  MD5 digest;
+  digest.add(text("url"));
+  digest.finalize();
+  cachePath = directory;
+  cachePath.append("/").append(digest.toString());
+  loadCache();
+  index();
+}
+
+void QXRT_list::loadCache() {
+  if (cachePath.empty()) return;
+  BLOCK cached(cachePath.c_str());
+  if (cached.length()) text_ = std::move(cached);
+}
+
+bool QXRT_list::holds(TBLOCK value) const {
+  if (value.empty()) return false;
+  if (!patterns_) return table_.findKey(value) >= 0;
+  return std::ranges::any_of(keys_, [value](TBLOCK key) { return TBLOCK::BlockMatchBuf(value, key); });
+}
+
+// What a line says besides its comment; empty when it is no key.
+TBLOCK QXRT_list::entry(TBLOCK line) const {
+  if (commentFields_ == -1) line = TBLOCK::BlockBeforeChar(line, ';');
+  for (int32_t i = 0; i < commentFields_; ++i) {
+    const TBLOCK shorter = beforeLast(line, ';');
+    if (shorter.len == line.len) break;
+    line = shorter;
+  }
+  while (!line.empty() && BitChars[line.back()] & bitWhiteSpace) line.len--;
+  return TBLOCK::BlockCompareStr(line, "(null)") ? TBLOCK{} : line;
+}
+
+// Reads the text anew and keeps only the lines that bring new keys, so that a server that repeats itself
+// costs no memory. What is kept moves to the left, behind what was read.
+void QXRT_list::index() {
+  table_.clear();
+  table_.flags = icase_ ? HASHTAB::lower : HASHTAB::exact;
+  table_.setCapacity(10000);
+  keys_.empty();
+
+  uint8_t* kept = text_.data();
+  TBLOCK rest = text_.block(), last;
+  while (!rest.empty()) {
+    last = rest;
+    const TBLOCK line = TBLOCK::NextHeaderLine(rest);
+    const TBLOCK found = entry(line);
+    if (rest.empty() || found.empty() || table_.findKey(found) >= 0) continue;
+    std::memmove(kept, line.ptr, line.len);
+    const TBLOCK key{found.len, kept + (found.ptr - line.ptr)};
+    table_.insert(key, 0);
+    if (patterns_) keys_.append(key);
+    kept += line.len;
+    *kept++ = '\n';
+  }
+  if (!last.empty()) std::memmove(kept, last.ptr, last.len);
+  const auto length = static_cast<uint32_t>(kept - text_.data()) + last.len;
+  text_.removeEnd(text_.length() - length);
+}
+
+void QXRT_list::update() {
+  TBLOCK body = download.block();
+  charset.decode(body, body);
+  if (!body.empty()) {
+    const bool tooLong = uint64_t{text_.length()} + body.len >= kLongestText;
+    if (asksForAll() || tooLong) text_.empty();
+    since = tooLong && !asksForAll() ? 0 : asked;  // all is needed next time
+    if (text_.length()) text_.add('\n');
+    text_.add(body);
+  } else {
+    since = asked;
+    if (!download.capacity()) loadCache();  // nothing ever came; another process may know more
+  }
+  index();
+  if (!cachePath.empty() && !body.empty()) save();
+}
+
+// A new file takes the place of the old one, so that no reader ever sees half of one.
+void QXRT_list::save() const {
+  STR path = cachePath;
+  path.append(".XXXXXX");
+  const int file = mkostemp(path.data(), O_CLOEXEC);
+  if (file < 0) return;
+  const bool written = writeAll(file, text_.block());
+  if (close(file) || !written || rename(path.c_str(), cachePath.c_str())) unlink(path.c_str());
+}
+
+STR QXRT_list::request() const {
+  if (asksForAll()) return url;
+  const int64_t minutes = (asked - since + 30) / 60;
+  const char* window = minutes <= 1 ? "1m" : minutes == 2 ? "2m" : minutes <= 5 ? "5m" : "1h";
+  const int32_t old = url.hasin("since=", 0, true);
+  STR address((old < 0 ? url.block() : url.block().first(static_cast<uint32_t>(old))).trimmed());
+  if (!address.empty() && address.back() != '&' && address.back() != '?') address += '&';
+  address.append("since=").append(window);
+  return address;
+}

@@ -1,0 +1,77 @@
+// A live list: keys that a server keeps fresh, and the verdict on messages that have one of them.
+#pragma once
+
+#include <cstdint>
+#include <cstdio>
+#include <memory>
+#include <vector>
+
+#include "core/block.h"
+#include "core/charset.h"
+#include "core/hashtab.h"
+#include "core/str.h"
+#include "core/tblockvect.h"
+#include "dictionary/tqexpr.h"
+
+// A value of a message that is looked up: a field, the part of it that counts, and what a function makes of
+// that.
+struct QXRT_variable {
+  int32_t field = 0;  // 0: none, which has no values
+  TQEXPR::Function function = TQEXPR::fnNone;
+  int32_t first = 0, last = 0;  // characters from 0, both included; below 0 counted from the end
+
+  QXRT_variable() = default;
+  explicit QXRT_variable(TBLOCK item);  // such as "domain(Url[0:-1])"
+  TBLOCK part(TBLOCK value) const;
+};
+
+struct QXRT_list {
+  // From a line of the dictionary. Its keys are cached in `directory` (empty: not at all); an incremental
+  // list asks for what changed since `timestamp`.
+  QXRT_list(TBLOCK line, const STR& directory, int64_t timestamp);
+
+  bool holds(TBLOCK value) const;
+  // Takes in what was downloaded. It replaces the list when all of it was asked for, else it is added.
+  void update();
+  // The address to ask at the time `asked`, for all or for the minutes since the last download.
+  STR request() const;
+
+  STR url;
+  std::vector<QXRT_variable> variables;
+  TBLOCKVECT profiles, excludedProfiles;  // patterns of profile words
+  int32_t spamState, spamScore;           // the verdict
+  STR cause;
+  int32_t updateFrequency;  // seconds between downloads
+  STR cachePath;
+
+  // The download under way or the last one. Times are seconds of the calendar.
+  BLOCK download{0, 1 << 20};
+  TCharset charset;
+  int64_t asked = 0;  // when it began
+  int64_t since;      // from when changes are asked for; 0 for all
+  bool used = false;  // by a lookup since the last download began
+  bool busy = false;
+  int64_t idleUntil = 0;  // seconds of Poll::Now
+  struct Close {
+    void operator()(FILE* file) const { fclose(file); }
+  };
+  std::unique_ptr<FILE, Close> log;
+
+  uint32_t count() const { return static_cast<uint32_t>(table_.count()); }
+  bool empty() const { return !text_.length(); }
+  uint32_t size() const { return text_.length(); }
+
+ private:
+  TBLOCK entry(TBLOCK line) const;
+  bool asksForAll() const { return !since || since >= asked; }
+  void loadCache();
+  void index();
+  void save() const;
+
+  const STR attributes_;   // profiles view them
+  bool patterns_, icase_;  // whether keys have stars, or are compared without regard to case
+  int32_t commentFields_;  // how many end a line, behind ';'; -1: all
+  BLOCK text_;             // a line for each key, and a last one that isn't read
+  HASHTAB table_;          // views text_
+  TBLOCKVECT keys_;        // likewise, in their order; only of patterns
+};

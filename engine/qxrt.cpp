@@ -1,0 +1,143 @@
+#include "engine/qxrt.h"
+
+#include <fcntl.h>
+
+#include <ctime>
+#include <system_error>
+
+namespace {
+
+QXRT_list& listOf(HTTP_client_session& session) {
+  return *static_cast<QXRT_list*>(session.user);
+}
+
+// Queries may hold secrets, so logs don't show them.
+std::string_view beforeQuery(std::string_view address) {
+  return address.substr(0, address.find('?'));
+}
+
+int width(std::string_view text) {
+  return static_cast<int>(text.size());
+}
+
+}  // namespace
+
+QXRT::QXRT(std::shared_ptr<const HSTUFF> dictionary, const QxConfig* config)
+    : dictionary_(std::move(dictionary)) {
+  if (!dictionary_) return;
+  const STR directory = config ? config->livelistDir : STR();
+  if (config) proxy_ = config->livelistProxy;
+  const int32_t timestamp = TBLOCK::BlockToInt(dictionary_->stringValue("param", "timestamp"));
+  for (const TQKLINE& line : dictionary_->lines(dictionary_->sectionByName("LiveList")))
+    lists_.emplace_back(dictionary_->lineText(line), directory, timestamp);
+  const auto sessions = std::max<size_t>(lists_.size(), 1);
+  http_ = std::make_unique<HTTPclient>(*this, sessions, config ? config->opensslCerts : STR());
+
+  contexts_ = std::make_unique<std::atomic<QXRT_context*>[]>(kContexts);
+  try {
+    thread_ = std::thread([this] {
+      while (!stop_) Run();
+    });
+  } catch (const std::system_error&) {
+    contexts_.reset();  // nobody would answer
+  }
+}
+
+QXRT::~QXRT() {
+  stop_ = true;
+  if (thread_.joinable()) thread_.join();
+  for (uint32_t i = 0; i < contextsEnd_; ++i) delete contexts_[i].load();
+  http_.reset();  // tells of the sessions that are open
+}
+
+void QXRT::Run() {
+  const int64_t now = Poll::Now();
+  answerLookups(now);
+  startDownloads(now);
+  clusters_.publish(now);
+  http_->reactor.Select(now - lastLookup_ < 6 ? 1 : 10);
+}
+
+// Lists that nobody has looked into since the last time stay as they are.
+void QXRT::startDownloads(int64_t now) {
+  for (QXRT_list& list : lists_) {
+    if (!list.used || list.busy || now <= list.idleUntil) continue;
+    list.asked = time(nullptr);
+    const char* proxy = proxy_.empty() ? nullptr : proxy_.c_str();
+    if (http_->Send(list.request().c_str(), HTTP_GET, &list, nullptr, proxy)) {
+      list.used = false;
+      list.busy = true;
+    }
+    list.idleUntil = now + list.updateFrequency;
+  }
+}
+
+int QXRT::Init(HTTP_client_session& session, _http_query& request) {
+  request.accept = "text/plain";
+  QXRT_list& list = listOf(session);
+  if (list.cachePath.empty()) return 0;
+  const std::string path = list.cachePath + ".log";
+  const int file = open(path.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_NOFOLLOW | O_CLOEXEC, 0600);
+  if (file >= 0) list.log.reset(fdopen(file, "w"));
+  return 0;
+}
+
+int QXRT::Log_session(std::string_view bytes, HTTP_client_session& session, bool sent) {
+  FILE* log = listOf(session).log.get();
+  if (!log) return 0;
+  const std::string_view line = sent ? bytes.substr(0, bytes.find('\r')) : "";
+  const std::string_view start = beforeQuery(line);
+  const std::string_view rest =
+      start.size() < line.size() ? bytes.substr(line.rfind(' ')) : bytes.substr(start.size());
+  fprintf(log, "%p:%s %.*s%.*s", static_cast<void*>(&session), sent ? ">>" : "<<", width(start), start.data(),
+          width(rest), rest.data());
+  fflush(log);
+  return 0;
+}
+
+int QXRT::ReceiveResponseHeader(HTTP_client_session& session, const _http_response& response) {
+  if (response.code() != 200) return 1;
+  QXRT_list& list = listOf(session);
+  list.download.empty();
+  TBLOCK rest = toBlock(response.contentType.value_or(""));
+  while (!rest.empty()) {
+    TBLOCK value = TBLOCK::BlockBeforeUnquotedChar(rest, ';');
+    if (!TBLOCK::BlockToken(value, "charset", '=')) continue;
+    list.charset.setName(value);
+    list.charset.name = {};  // its bytes go away
+    break;
+  }
+  return 0;
+}
+
+int QXRT::ReceiveResponseData(HTTP_client_session& session, std::string_view bytes) {
+  if (!listOf(session).download.add(toBlock(bytes))) throw std::bad_alloc();
+  return 0;
+}
+
+int QXRT::ReceiveResponseEnd(HTTP_client_session& session) {
+  listOf(session).update();
+  return 1;
+}
+
+int QXRT::Failure(HTTP_client_session& session, std::string_view bytes) {
+  if (FILE* log = listOf(session).log.get()) {
+    fprintf(log, "%p: Failure: %.*s\n", static_cast<void*>(&session), width(bytes), bytes.data());
+    fflush(log);
+  }
+  return 0;
+}
+
+int QXRT::Free(HTTP_client_session& session) {
+  QXRT_list& list = listOf(session);
+  if (list.log) {
+    const std::string_view address = beforeQuery(session.url);
+    fprintf(list.log.get(), "%p %s in %llds, l:%u s:%u %.*s\n", static_cast<void*>(&list),
+            list.empty() ? "NOK" : "OK", static_cast<long long>(time(nullptr) - list.asked), list.count(),
+            list.empty() ? list.download.length() : list.size(), width(address), address.data());
+    list.log.reset();
+  }
+  list.idleUntil = Poll::Now() + list.updateFrequency;
+  list.busy = false;
+  return 0;
+}
