@@ -7,10 +7,7 @@
 #include "core/strvect.h"
 #include "core/tblock.h"
 #include "dictionary/hstuff.h"
-#include "toolkit/budget.h"
-
-// Bytes of macro sources that are decoded for one attachment, with all documents in it.
-inline constexpr uint64_t kMacroSources = 16 << 20;
+#include "toolkit/vbadecompress.h"
 
 // Appends to `fingerprint` what a compound file, be it an Office document or another, is made of, and to
 // `macros` the source of each. `section` has the texts that speak against a macro. Without `strict` a file

@@ -5,7 +5,6 @@
 #include <optional>
 #include <string>
 
-#include "fingerprints/msof.h"
 #include "fingerprints/msofmacros.h"
 #include "office/document.h"
 
@@ -128,7 +127,7 @@ class OfficeDescription {
     if (count) out_ += key + std::to_string(count);
   }
   void describeMacro(std::string source) {
-    if (source.empty() || !sources_.take(source.size())) return;
+    if (source.empty()) return;
     if (!words_) words_.emplace(dico_, section_);
     msof_analyze_vba(*words_, macros_.append(std::move(source)), MacroToken::newer, out_);
   }
@@ -139,7 +138,6 @@ class OfficeDescription {
   STRVECT& uris_;
   STRVECT& macros_;
   std::optional<MacroWords> words_;
-  Budget sources_{kMacroSources};
 };
 
 }  // namespace

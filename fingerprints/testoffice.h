@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "office/testcompound.h"
+#include "office/testvba.h"
 #include "toolkit/testzip.h"
 
 // The summary of a document with properties of 32 bits.
@@ -31,16 +32,4 @@ inline std::string testVbaProject(const std::vector<std::string>& modules) {
                le(0, 4) + std::string(2, '\0');
   }
   return project;
-}
-
-// A source as offices pack it, here without saving anything.
-inline std::string testVbaSource(const std::string& source) {
-  std::string packed = "\1";
-  for (size_t at = 0; at < source.size(); at += 3000) {
-    std::string chunk;
-    const std::string part = source.substr(at, 3000);
-    for (size_t i = 0; i < part.size(); i += 8) chunk += '\0' + part.substr(i, 8);
-    packed += le(0xB000 | (chunk.size() - 1), 2) + chunk;
-  }
-  return packed;
 }

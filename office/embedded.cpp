@@ -81,7 +81,6 @@ class EmbeddedFiles {
   }
   // Behind 4 bytes and the path's size. Where that is no size, the path begins after 16 bytes.
   static bool readTemporaryPath(Reader& in, std::string_view& path) {
-    if (in.left() < 16) return false;
     Reader counted = in;
     if (counted.skip(4) && counted.readCounted(path) && path.find('\0') + 1 == path.size() && !path.empty()) {
       path.remove_suffix(1);

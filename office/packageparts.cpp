@@ -109,6 +109,9 @@ std::vector<PackagePart> readParts(const ZipArchive& archive, Analysis& analysis
   std::vector<PackagePart> parts;
   for (const ZipEntry& entry : archive.entries()) parts.push_back({entry.name, {}});
 
+  // The other half of the budget is for what the parts hold, or many of them would hide it.
+  Budget budget(analysis.budget.left() / 2);
+  static_cast<void>(analysis.budget.take(budget.left()));
   PartSelection selection(config, flags);
   uint32_t files = 0;
   for (size_t i = 0; i < parts.size(); ++i) {
@@ -118,7 +121,7 @@ std::vector<PackagePart> readParts(const ZipArchive& archive, Analysis& analysis
       break;
     }
     if (!selection.wants(entry, parts[i])) continue;
-    const ZipResult result = archive.extract(entry, analysis.budget, parts[i].data);
+    const ZipResult result = archive.extract(entry, budget, parts[i].data);
     if (result == ZipResult::ok)
       selection.count(parts[i]);
     else

@@ -99,8 +99,13 @@ class PackageReader {
 
   // The project of the package's macros is among them.
   void readCompounds() {
+    constexpr uint64_t kRecords = 2;  // what is kept of a file's structure, in terms of its size
     for (PackagePart& part : parts_) {
       if (part.data.size() < compound_header_s::kSize || fileType(part.data) != FileType::compound) continue;
+      if (!analysis_.budget.take(kRecords * part.data.size())) {
+        flag(PackageFlag::decompressedFileSizeLimitReached);
+        return;
+      }
       ooxml_embedded_ole_s& ole = document_.embeddedOles.emplace_back();
       ole.name = part.name;
       parse_compound_document(part.data, analysis_, ole.compound);

@@ -3,6 +3,7 @@
 #include <array>
 #include <map>
 
+#include "office/analysis.h"
 #include "office/compound.h"
 #include "office/directoryindex.h"
 #include "toolkit/ascii.h"
@@ -90,8 +91,8 @@ bool readRecord(Reader& in, ModuleRecord& module) {
 
 class ProjectReader {
  public:
-  ProjectReader(vba_project_s& project, const DirectoryIndex& directory, Budget& budget)
-      : project_(project), directory_(directory), budget_(budget) {}
+  ProjectReader(vba_project_s& project, const DirectoryIndex& directory, Analysis& analysis)
+      : project_(project), directory_(directory), analysis_(analysis) {}
 
   // `storage` holds the project, whose PROJECT stream has this text. False when the project is damaged.
   bool read(const compound_dir_entry_s& storage, std::string_view text) {
@@ -125,7 +126,7 @@ class ProjectReader {
         std::string_view name = line.substr(equals + 1);
         if (type == Type::document) name = name.substr(0, name.find('/'));
         if (name.empty()) continue;
-        if (!budget_.take(kModuleCost + name.size())) {
+        if (!analysis_.budget.take(kModuleCost + name.size())) {
           project_.flags.set(VbaProjectFlag::failedToDecompress);
           return;
         }
@@ -136,17 +137,21 @@ class ProjectReader {
     }
   }
 
+  // Offices open the stream that the module's record names, which needn't be the module's own name.
   compound_dir_entry_s* findStream(const code_module_s& module) const {
-    compound_dir_entry_s* entry = directory_.find(*vba_, module.name, EntryType::stream);
-    if (entry || module.alternateName.empty()) return entry;
-    return directory_.find(*vba_, module.alternateName, EntryType::stream);
+    const auto find = [this](const auto& name) {
+      return name.empty() ? nullptr : directory_.find(*vba_, name, EntryType::stream);
+    };
+    if (auto* entry = find(module.streamName)) return entry;
+    if (auto* entry = find(module.name)) return entry;
+    return find(module.alternateName);
   }
 
   // False, with a flag, when anything is wrong or the budget is spent. What comes in costs as much as what
   // comes out, since a stream may be made of empty chunks.
   bool decompress(std::string_view container, std::string& out) {
-    if (container.size() > 2 && container.front() == 1 && budget_.take(container.size())) {
-      const VbaChunkFindings findings = decompressVbaChunks(container.substr(1), budget_, out);
+    if (container.size() > 2 && container.front() == 1 && analysis_.macros.take(container.size())) {
+      const VbaChunkFindings findings = decompressVbaChunks(container.substr(1), analysis_.macros, out);
       if (findings.badSignature) project_.flags.set(VbaProjectFlag::invalidHeaderChunkSignature);
       if (findings.badPlainSize) project_.flags.set(VbaProjectFlag::invalidHeaderSizePlainChunk);
       if (findings.chunkTooLong) project_.flags.set(VbaProjectFlag::invalidHeaderSizeCompressedChunk);
@@ -160,6 +165,7 @@ class ProjectReader {
   // Of the "dir" stream only the list of modules counts.
   bool readRecords(std::string_view records) {
     constexpr size_t kListHeader = 16;
+    constexpr size_t kLongestName = 128;  // in bytes; offices allow 31 characters
     const size_t list = records.find("\x0F\0\2\0\0\0"sv);
     if (list == records.npos || records.size() - list < kListHeader) return false;
     const auto count = numberAt<uint16_t>(records.data() + list + 6);
@@ -168,11 +174,15 @@ class ProjectReader {
     for (uint32_t i = 0; i < count; ++i) {
       ModuleRecord record;
       if (!readRecord(in, record)) return false;
-      code_module_s* module = modules.find(record.streamName, fromUtf16(record.wideStreamName));
+      for (auto* name : {&record.name, &record.wideName, &record.streamName, &record.wideStreamName})
+        *name = name->substr(0, kLongestName);
+      std::u16string name = fromUtf16(record.wideName), streamName = fromUtf16(record.wideStreamName);
+      code_module_s* module = modules.find(record.name, name);
+      if (!module) module = modules.find(record.streamName, streamName);
       if (!module) continue;
       module->textOffset = record.textOffset;
-      module->alternateName = record.wideName.empty() ? std::u16string(record.name.begin(), record.name.end())
-                                                      : fromUtf16(record.wideName);
+      module->alternateName = std::move(name);
+      module->streamName = std::move(streamName);
     }
     return true;
   }
@@ -193,20 +203,20 @@ class ProjectReader {
 
   vba_project_s& project_;
   const DirectoryIndex& directory_;
-  Budget& budget_;
+  Analysis& analysis_;
   const compound_dir_entry_s* vba_ = nullptr;
 };
 
 }  // namespace
 
-void readVbaProjects(compound_document_s& document, Budget& budget) {
+void readVbaProjects(compound_document_s& document, Analysis& analysis) {
   std::optional<DirectoryIndex> directory;
   for (const compound_dir_entry_s& entry : document.directory.entries) {
     if (!entry.isStream() || !entry.hasData() || !entry.parent || !entry.isNamed("PROJECT"sv)) continue;
     if (!directory) directory.emplace(document.directory);
     vba_project_s project;
     project.fullPath = entry.parent->fullPath();
-    if (ProjectReader(project, *directory, budget).read(*entry.parent, *entry.stream)) {
+    if (ProjectReader(project, *directory, analysis).read(*entry.parent, *entry.stream)) {
       document.vbaProjects.push_back(std::move(project));
       document.flags.set(CompoundFlag::vbaCodeFound);
     } else {

@@ -24,8 +24,8 @@ struct code_module_s {
   static constexpr uint32_t kNoOffset = 0xFFFFFFFF;
 
   Type type = Type::module;
-  std::string name;              // as the PROJECT stream has it
-  std::u16string alternateName;  // as the dir stream has it
+  std::string name;                          // as the PROJECT stream has it
+  std::u16string alternateName, streamName;  // as the dir stream has them
   uint32_t textOffset = kNoOffset;
   std::string source;
 };
@@ -36,9 +36,8 @@ struct vba_project_s {
   FlagSet<VbaProjectFlag> flags;
 };
 
-class Budget;
+struct Analysis;
 struct compound_document_s;
 
-// Reads the sources of all projects in the document. They are charged to the budget; without it the projects
-// that are left have none.
-void readVbaProjects(compound_document_s& document, Budget& budget);
+// Reads the sources of all projects in the document, as far as the budget for macros goes.
+void readVbaProjects(compound_document_s& document, Analysis& analysis);

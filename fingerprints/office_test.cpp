@@ -1,0 +1,139 @@
+#include "fingerprints/office.h"
+
+#include <gmock/gmock.h>
+
+#include "dictionary/testimage.h"
+#include "fingerprints/testoffice.h"
+
+namespace {
+
+using testing::ElementsAre;
+
+struct Described {
+  STR fingerprint;
+  std::vector<std::string> uris, macros;
+};
+Described describe(const std::string& file, const char* dictionary = "[#Virus-MSOF]\n<1>shell\n") {
+  Described described;
+  STRVECT uris, macros;
+  newAdnFromBlockMSOF(toBlock(file), *testDictionary(dictionary), "Virus-MSOF", described.fingerprint, uris,
+                      macros);
+  described.uris.assign(uris.begin(), uris.end());
+  described.macros.assign(macros.begin(), macros.end());
+  return described;
+}
+
+void addMacros(TestCompound& compound, const std::vector<std::string>& sources) {
+  std::string project;
+  std::vector<TestModule> modules;
+  const uint32_t vba = compound.storage(u"VBA");
+  for (size_t i = 0; i < sources.size(); ++i) {
+    modules.push_back({std::string("M") + static_cast<char>('0' + i)});
+    project += "Module=" + modules.back().name + "\r\n";
+    compound.stream(std::u16string(u"M") + static_cast<char16_t>(u'0' + i), testVbaSource(sources[i]), vba);
+  }
+  compound.stream(u"PROJECT", project);
+  compound.stream(u"dir", testVbaDir(modules), vba);
+}
+
+std::string withStream(std::u16string_view name, const std::string& data) {
+  TestCompound compound;
+  compound.stream(name, data);
+  return compound.build();
+}
+
+std::string summary(uint16_t codePage, uint32_t characters) {
+  std::string properties = testSummary({{1, codePage}, {16, characters}});
+  properties.replace(0, 4, le(0xFFFE, 4)).replace(24, 4, le(1, 4));
+  properties.replace(72, 4, le(2, 4));  // the code page has 16 bits
+  properties.replace(28, 16, "\xE0\x85\x9F\xF2\xF9\x4F\x68\x10\xAB\x91\x08\x00\x2B\x27\xB3\xD9", 16);
+  return properties;
+}
+
+std::string embedded(const std::string& temporaryPath, const std::string& data) {
+  const std::string rest = std::string(4, '\0') + le(0, 4) + le(temporaryPath.size() + 1, 4) + temporaryPath +
+                           '\0' + le(data.size(), 4) + data;
+  return le(rest.size(), 4) + rest;
+}
+
+TEST(OfficeFingerprint, DescribesCompoundFiles) {
+  const std::string sound = TestCompound().build();
+  std::string defects = withStream(u"A", "x");
+  defects[TestCompound::entryAt(1) + 80] = 1;   // its class
+  defects[TestCompound::entryAt(1) + 100] = 1;  // and time
+  std::string noFat = sound;
+  put(noFat, 76, 0xFFFFFFFF);
+  const auto file = [](const std::string& path, const std::string& data) {
+    return withStream(u"\1Ole10Native", embedded(path, data));
+  };
+  const struct {
+    std::string file;
+    const char* fingerprint;
+  } cases[] = {
+      {"", "MS:ERR-MAGIC"},
+      {"%PDF-1.7", "MS:ERR-MAGIC"},
+      {sound, "MS:C:NOMACROFOUND"},
+      {sound.substr(0, 100), "MS:INV-OTHERS"},
+      {noFat, "MS:INV-FAT"},
+      {defects, "MS:C:INV-DIR:CLSID"},
+      {withStream(u"\5SummaryInformation", summary(1252, 77)), "MS:C:1252:77:NOMACROFOUND"},
+      {withStream(u"\5SummaryInformation", summary(0xFFFF, 0xFFFFFFFF)), "MS:C:::NOMACROFOUND"},
+      {file("a.js", "x"), "MS:C:JS:NOMACROFOUND"},
+      {file("a.Js", "x"), "MS:C:UNK:NOMACROFOUND"},
+      {file("a.VBS", "x"), "MS:C:VBS:NOMACROFOUND"},
+      {file("a.js", "MZ"), "MS:C:MZ:NOMACROFOUND"},
+      {file("a.gif", "GIF89a"), "MS:C:NOMACROFOUND"},
+      {withStream(u"1Table", "\x13 DDE x"), "MS:C:VULN:NOMACROFOUND"},
+  };
+  for (const auto& c : cases) EXPECT_EQ(describe(c.file).fingerprint, c.fingerprint);
+}
+
+TEST(OfficeFingerprint, RatesMacros) {
+  TestCompound compound;
+  const std::string harmless(5000, 'x');
+  addMacros(compound, {harmless, "", "Shell \"calc\""});
+  const Described described = describe(compound.build());
+  EXPECT_EQ(described.fingerprint, "MS:C:4w:0W");
+  EXPECT_THAT(described.macros, ElementsAre(harmless, "Shell \"calc\""));
+  EXPECT_EQ(describe(compound.build(), "[Other]\nx\n").fingerprint, "MS:C:4:0");
+
+  TestCompound empty;
+  addMacros(empty, {""});
+  EXPECT_EQ(describe(empty.build()).fingerprint, "MS:C");
+}
+
+TEST(OfficeFingerprint, DescribesPackages) {
+  TestCompound macros;
+  addMacros(macros, {"shell"});
+  const std::vector<ZipMember> basis = {{"[Content_Types].xml", "x"}, {"docProps/core.xml", "x"}};
+  const ZipMember app = {"docProps/app.xml", "x"};
+  const std::string link = "<Relationship Type=\"t\" Target=\"http://a/\" TargetMode=\"External\"/>";
+  const struct {
+    std::vector<ZipMember> parts;
+    const char* fingerprint;
+    size_t uris = 0;
+  } cases[] = {
+      {{app, {"word/document.xml", "x"}}, "MS:O"},
+      {{{"word/document.xml", "x"}}, "MS:O:MISS-METADATA"},
+      {{app,
+        {"word/vbaProject.bin", macros.build()},
+        {"word/embeddings/a", "x"},
+        {"word/document.xml", "<w:instrText> PAGE </w:instrText>"},
+        {"word/_rels/a.xml.rels", link}},
+       "MS:O:0W:E1:VULN",
+       1},
+      {{{"docProps/app.xml", "<Pages>"}, {"xl/macrosheets/a", "x"}}, "MS:O:INV-METADATA"},
+      {{app, {.name = "xl/a", .data = "x", .flags = 1}, {"xl/embeddings/a", "x"}}, "MS:O:UNS-ZIP"},
+      {{app, {"xl/a.xml.rels", "<Relationship >"}}, "MS:ERR-UNDEF"},
+      {{{"a.txt", "x"}}, "MS:ERR-OOXML-CONTENT"},
+  };
+  for (const auto& c : cases) {
+    std::vector<ZipMember> members = basis;
+    members.insert(members.end(), c.parts.begin(), c.parts.end());
+    const Described described = describe(testZip(members).bytes);
+    EXPECT_EQ(described.fingerprint, c.fingerprint);
+    EXPECT_EQ(described.uris.size(), c.uris);
+  }
+}
+
+}  // namespace

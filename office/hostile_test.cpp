@@ -1,0 +1,149 @@
+// Documents made to use up time or memory.
+#include <gtest/gtest.h>
+
+#include <functional>
+
+#include "office/document.h"
+#include "office/testvba.h"
+#include "toolkit/testzip.h"
+
+namespace {
+
+std::string times(size_t count, const std::string& text) {
+  std::string all;
+  all.reserve(count * text.size());
+  while (count--) all += text;
+  return all;
+}
+
+std::string withStream(std::u16string_view name, std::string data) {
+  TestCompound compound;
+  compound.stream(name, std::move(data));
+  return compound.build();
+}
+
+std::string withProject(const std::string& project, const std::string& dir, const std::string& module) {
+  TestCompound compound;
+  const uint32_t vba = compound.storage(u"VBA");
+  compound.stream(u"PROJECT", project);
+  compound.stream(u"dir", dir, vba);
+  compound.stream(u"M", module, vba);
+  return compound.build();
+}
+
+// Six bytes that give 4,096.
+const std::string kDenseChunk("\x03\xB0\2a\xFC\x0F", 6);
+
+// Names of one length, each another.
+std::string nameOf(uint32_t i) {
+  std::string name = "M";
+  for (; name.size() < 5; i /= 26) name += static_cast<char>('a' + i % 26);
+  return name;
+}
+
+// Archives whose entries all have one part's data.
+std::string sharedPart(const std::string& name, const std::string& data, size_t entries, uint16_t method) {
+  const TestZip zip = testZip({{"[Content_Types].xml", "x"}, {name, data, method}});
+  const std::string header = zip.bytes.substr(zip.headers[1], zip.end - zip.headers[1]);
+  std::string bytes = zip.bytes.substr(0, zip.end) + times(entries, header) + zip.bytes.substr(zip.end);
+  return bytes;
+}
+
+std::string manyModules() {
+  std::string project;
+  std::vector<TestModule> modules;
+  for (uint32_t i = 0; i < 20'000; ++i) {
+    project += "Module=" + nameOf(i) + '\n';
+    modules.push_back({nameOf(20'000 - i)});
+  }
+  return withProject(project, testVbaDir(modules), testVbaSource("x"));
+}
+
+std::string nestedProjects() {
+  TestCompound compound;
+  uint32_t storage = 0;
+  for (int i = 0; i < 20'000; ++i) {
+    compound.stream(u"PROJECT", "Module=M", storage);
+    storage = compound.storage(u"S", storage);
+  }
+  const uint32_t vba = compound.storage(u"VBA", storage);
+  compound.stream(u"dir", testVbaDir({{"M"}}) + times(500'000, std::string("\0\xB0\0", 3)), vba);
+  compound.stream(u"M", "\1" + times(1000, kDenseChunk), vba);
+  return compound.build();
+}
+
+std::string bombs() {
+  const std::string zeros(64 << 20, '\0');
+  std::string packed = "\x78\x01" + deflated(zeros);
+  const std::string record =
+      le(16, 2) + le(0x1011, 2) + le(packed.size() + 4, 4) + le(zeros.size(), 4) + packed;
+  return withStream(u"PowerPoint Document", times(20, record));
+}
+
+TEST(HostileDocuments, AreReadInBoundedTime) {
+  const struct {
+    const char* what;
+    std::function<std::string()> make;
+    std::function<bool(const office_document_s&)> holds;
+  } cases[] = {
+      {"objects without data",
+       [] { return withStream(u"PowerPoint Document", times(490'000, le(0, 2) + le(0x1011, 2) + le(0, 4))); },
+       [](const auto& d) { return d.compound->embeddedFiles.size() == 1000; }},
+      {"objects that grow", bombs,
+       [](const auto& d) {
+         return d.compound->embeddedFiles.size() == 20 &&
+                d.compound->embeddedFiles[3].flags.has(EmbeddedFileFlag::zlibMaliciousCompression);
+       }},
+      {"a source that grows",
+       [] { return withProject("Module=M", testVbaDir({{"M"}}), "\1" + times(600'000, kDenseChunk)); },
+       [](const auto& d) {
+         const vba_project_s& project = d.compound->vbaProjects.at(0);
+         return project.flags.has(VbaProjectFlag::failedToDecompress) && project.modules[0].source.empty();
+       }},
+      {"one module's name often",
+       [] {
+         return withProject(times(400'000, "Module=M\n"), testVbaDir(std::vector<TestModule>(20'000, {"M"})),
+                            "\1" + times(1000, kDenseChunk));
+       },
+       [](const auto& d) { return d.compound->vbaProjects.at(0).modules[0].source.size() == 4'096'000; }},
+      {"many modules", manyModules,
+       [](const auto& d) { return d.compound->vbaProjects.at(0).modules.back().textOffset == 0; }},
+      {"projects in projects", nestedProjects,
+       [](const auto& d) { return d.compound->flags.has(CompoundFlag::invalidVbaProject); }},
+      {"beginnings of fields",
+       [] { return withStream(u"1Table", times(4000, '\x13' + std::string(999, ' '))); },
+       [](const auto& d) { return d.compound->vulnerabilities.empty(); }},
+      {"small records", [] { return withStream(u"Workbook", le(0x809, 2) + times(999'000, le(0, 4))); },
+       [](const auto& d) { return d.compound->workbook.has_value(); }},
+      {"one part in many entries", [] { return sharedPart("xl/a.bin", std::string(500'000, 'x'), 5000, 0); },
+       [](const auto& d) { return d.ooxml->flags.has(PackageFlag::decompressedFileSizeLimitReached); }},
+      {"one compound file in many entries",
+       [] {
+         TestCompound compound;
+         for (int i = 0; i < 5'000; ++i) compound.storage(u"S");
+         return sharedPart("xl/a.bin", compound.build(), 5000, 0);
+       },
+       [](const auto& d) { return !d.ooxml->embeddedOles.empty(); }},
+      {"beginnings of elements",
+       [] {
+         return testZip({{"docProps/core.xml", times(500'000, "<dc:title")},
+                         {"docProps/app.xml", std::string(5'000'000, '<')},
+                         {"word/document.xml", times(400'000, "<w:instrText")},
+                         {"word/a.xml.rels", times(400'000, "<Relationshi")},
+                         {"word/b.xml.rels", times(300'000, "<Relationship a/>")}})
+             .bytes;
+       },
+       [](const auto& d) { return d.ooxml->uris.empty(); }},
+  };
+  for (const auto& c : cases) {
+    const std::string file = c.make();
+    office_document_s* document = nullptr;
+    parse_office_document(&document, "", reinterpret_cast<const uint8_t*>(file.data()),
+                          static_cast<uint32_t>(file.size()));
+    ASSERT_NE(document, nullptr) << c.what;
+    EXPECT_TRUE(c.holds(*document)) << c.what;
+    office_document_free(document);
+  }
+}
+
+}  // namespace

@@ -1,0 +1,116 @@
+#include "office/vba.h"
+
+#include <gtest/gtest.h>
+
+#include "office/testvba.h"
+
+namespace {
+
+using Flag = VbaProjectFlag;
+
+struct Stream {
+  std::u16string name;
+  std::string data;
+};
+
+// A document with one project.
+std::unique_ptr<compound_document_s> withProject(const std::string& project, const std::string& dir,
+                                                 const std::vector<Stream>& streams) {
+  TestCompound compound;
+  const uint32_t macros = compound.storage(u"Macros");
+  compound.stream(u"PROJECT", project, macros);
+  const uint32_t vba = compound.storage(u"VBA", macros);
+  compound.stream(u"dir", dir, vba);
+  for (const Stream& stream : streams) compound.stream(stream.name, stream.data, vba);
+  return parseCompound(compound.build()).document;
+}
+
+TEST(Vba, ReadsTheModulesOfAProject) {
+  const std::string longSource = std::string(9000, 'x') + "end";
+  const auto document = withProject(
+      "ID=\"{0}\"\r\nDocument=ThisDocument/"
+      "&H00000000\r\nModule=Util\r\nClass=C\nBaseClass=Form1\r\nmodule=No\r\n"
+      "Module=\r\nPackage={1}\r\n",
+      testVbaDir({{"ThisDocument", 3}, {"UTIL"}, {"Other"}, {"C"}, {"Form1"}}),
+      {{u"ThisDocument", "..." + testVbaSource("Sub AutoOpen()")},
+       {u"Util", testVbaSource(longSource)},
+       {u"c", testVbaSource("class")},
+       {u"Form1", testVbaSource("form")}});
+  ASSERT_EQ(document->vbaProjects.size(), 1);
+  EXPECT_TRUE(document->flags.has(CompoundFlag::vbaCodeFound));
+  const vba_project_s& project = document->vbaProjects.front();
+  EXPECT_EQ(project.fullPath, "Root Entry/Macros");
+  EXPECT_TRUE(project.flags.empty());
+  using Type = code_module_s::Type;
+  const struct {
+    Type type;
+    std::string name, source;
+  } expected[] = {{Type::document, "ThisDocument", "Sub AutoOpen()"},
+                  {Type::module, "Util", longSource},
+                  {Type::classModule, "C", "class"},
+                  {Type::baseClass, "Form1", "form"}};
+  ASSERT_EQ(project.modules.size(), std::size(expected));
+  for (size_t i = 0; i < std::size(expected); ++i) {
+    EXPECT_EQ(project.modules[i].type, expected[i].type);
+    EXPECT_EQ(project.modules[i].name, expected[i].name);
+    EXPECT_EQ(project.modules[i].source, expected[i].source);
+  }
+  EXPECT_TRUE(document->directory.entries[5].flags.has(EntryFlag::vbaStream));
+}
+
+// Whatever is wrong with module "M", nothing else suffers.
+TEST(Vba, TellsDefectsOfModules) {
+  const std::string source = testVbaSource("source"), copies = std::string("\1\x03\xB0\2a\7\0", 7);
+  const struct {
+    const char* what;
+    TestModule record;
+    Stream stream;
+    std::string source;
+    FlagSet<Flag> flags = {};
+  } cases[] = {
+      {"sound", {"M"}, {u"M", source}, "source"},
+      {"only the wide name of its stream is right",
+       {.name = "?", .streamName = "?", .wideStreamName = testWide("M")},
+       {u"M", source},
+       "source"},
+      {"its stream has another name",
+       {.name = "M", .streamName = "S"},
+       {u"S", source},
+       "source",
+       Flag::missingDirEntry},
+      {"a name that begins alike is no match", {"M"}, {u"Main", source}, "", Flag::missingDirEntry},
+      {"no record", {"Other"}, {u"M", source}, "", Flag::invalidOffsetDefaultOffset},
+      {"no stream", {"M"}, {u"M", ""}, "", Flag::missingStream},
+      {"offset behind the end", {"M", 1000}, {u"M", source}, "", Flag::invalidOffsetStreamTooShort},
+      {"offset at the end", {"M", 10}, {u"M", source}, "", Flag::failedToDecompress},
+      {"signature", {"M", 1}, {u"M", source}, "", Flag::failedToDecompress},
+      {"a copy of what it writes", {"M"}, {u"M", copies}, std::string(11, 'a')},
+      {"cut",
+       {"M"},
+       {u"M", source.substr(0, 8)},
+       "",
+       FlagSet<Flag>(Flag::failedToDecompress) | Flag::invalidHeaderSizeCompressedChunk},
+  };
+  for (const auto& c : cases) {
+    const auto document = withProject("Module=M\r\nModule=Sound\r\n", testVbaDir({c.record, {"Sound"}}),
+                                      {c.stream, {u"Sound", source}});
+    ASSERT_EQ(document->vbaProjects.size(), 1) << c.what;
+    const vba_project_s& project = document->vbaProjects.front();
+    EXPECT_EQ(project.modules[0].source, c.source) << c.what;
+    EXPECT_EQ(project.modules[1].source, "source") << c.what;
+    EXPECT_EQ(project.flags, c.flags) << c.what << ' ' << project.flags.bits();
+  }
+}
+
+TEST(Vba, DropsDamagedProjects) {
+  const std::string dirs[] = {"", "\2" + testVbaDir({{"M"}}), testVbaSource("no list of modules"),
+                              testVbaDir({{.name = "M", .type = 0x23}})};
+  for (const std::string& dir : dirs) {
+    const auto document = withProject("Module=M", dir, {{u"M", testVbaSource("source")}});
+    EXPECT_TRUE(document->vbaProjects.empty());
+    EXPECT_TRUE(document->flags.has(CompoundFlag::invalidVbaProject));
+    EXPECT_FALSE(document->flags.has(CompoundFlag::vbaCodeFound));
+  }
+}
+
+}  // namespace

@@ -1,0 +1,79 @@
+#include "office/workbook.h"
+
+#include <gtest/gtest.h>
+
+#include "office/testcompound.h"
+#include "toolkit/testzip.h"
+
+namespace {
+
+using Flag = CompoundFlag;
+
+std::string record(uint16_t type, const std::string& data) {
+  return le(type, 2) + le(data.size(), 2) + data;
+}
+const std::string kBof = record(0x809, std::string(16, '\0'));
+
+std::string formula(const std::string& expression) {
+  return record(6, le(7, 2) + std::string(18, '\0') + le(expression.size(), 2) + expression);
+}
+std::string sheet(uint8_t state, uint8_t type) {
+  return record(0x85, le(1234, 4) + le(state, 1) + le(type, 1) + "name");
+}
+std::string label(const std::string& text, size_t size) {
+  return record(0x204, le(1, 2) + le(2, 2) + le(3, 2) + le(size, 2) + text);
+}
+std::string sharedStrings(uint32_t count, const std::string& strings) {
+  return record(0xFC, le(count, 4) + le(count, 4) + strings);
+}
+std::string times(size_t count, const std::string& text) {
+  std::string all;
+  while (count--) all += text;
+  return all;
+}
+
+TEST(Workbook, KeepsABoundedNumberOfRecords) {
+  const std::string text = formula(std::string("\x17\5\0hello", 8));
+  const std::string string = le(3, 2) + le(0, 1) + "abc";
+  const struct {
+    const char* what;
+    std::string stream;
+    size_t formulas, sheets, labels, strings;
+    FlagSet<Flag> flags = {};
+  } cases[] = {
+      {"no workbook", record(0x80A, "x"), 0, 0, 0, 0, Flag::invalidWorkbook},
+      {"nothing", kBof + record(0x0A, ""), 0, 0, 0, 0},
+      {"hidden macros", kBof + sheet(2, 1), 0, 1, 0, 0,
+       FlagSet<Flag>(Flag::boundsheetsFound) | Flag::veryHiddenSheet | Flag::excel40MacroSheetFound},
+      {"sheets", kBof + times(25, sheet(0, 0)), 0, 20, 0, 0,
+       FlagSet<Flag>(Flag::boundsheetsFound) | Flag::boundsheetsCountLimitReached},
+      {"formulas", kBof + formula("\x1E\1") + times(31, text), 30, 0, 0, 0,
+       FlagSet<Flag>(Flag::formulasFound) | Flag::formulasCountLimitReached},
+      {"empty text", kBof + formula(std::string("\x17\0\0", 3)) + text, 0, 0, 0, 0, Flag::invalidWorkbook},
+      {"label", kBof + label("abc", 3) + label("abc", 4) + text, 0, 0, 1, 0,
+       FlagSet<Flag>(Flag::labelsFound) | Flag::invalidWorkbook},
+      {"strings", kBof + sharedStrings(100, times(100, string)), 0, 0, 0, 30,
+       FlagSet<Flag>(Flag::sstStringsFound) | Flag::sstStringsCountLimitReached},
+      {"a string that doesn't fit hides nothing", kBof + sharedStrings(2, string + le(9, 2) + "UTF") + text,
+       1, 0, 0, 1, FlagSet<Flag>(Flag::sstStringsFound) | Flag::formulasFound},
+      {"encrypted", kBof + record(0x2F, "key") + sheet(0, 0) + "cut", 0, 0, 0, 0, Flag::encryptedFile},
+      {"cut", kBof + text + "\6", 1, 0, 0, 0, FlagSet<Flag>(Flag::formulasFound) | Flag::invalidWorkbook},
+  };
+  for (const auto& c : cases) {
+    TestCompound compound;
+    compound.stream(u"Workbook", c.stream);
+    const auto document = parseCompound(compound.build()).document;
+    EXPECT_EQ(document->flags, c.flags | Flag::missingStreamSummaryInformation) << c.what;
+    const workbook_s workbook = document->workbook.value_or(workbook_s());
+    EXPECT_EQ(workbook.formulas.size(), c.formulas) << c.what;
+    EXPECT_EQ(workbook.boundsheets.size(), c.sheets) << c.what;
+    EXPECT_EQ(workbook.labels.size(), c.labels) << c.what;
+    EXPECT_EQ(workbook.sst ? workbook.sst->strings.size() : 0, c.strings) << c.what;
+    if (c.formulas) {
+      EXPECT_EQ(workbook.formulas[0].row, 7) << c.what;
+      EXPECT_EQ(workbook.formulas[0].text, "hello") << c.what;
+    }
+  }
+}
+
+}  // namespace
