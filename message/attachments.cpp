@@ -2,11 +2,14 @@
 #include <algorithm>
 #include <memory>
 
-#include "content/wordstats.h"
 #include "core/endswith.h"
 #include "core/md5.h"
 #include "dictionary/regexfields.h"
-#include "message/attachmentshapes.h"
+#include "fingerprints/attachmentshape.h"
+#include "fingerprints/office.h"
+#include "fingerprints/pdfsignature.h"
+#include "fingerprints/sizeletter.h"
+#include "fingerprints/zip.h"
 #include "message/tqxmsg.h"
 #include "shapes/patternletter.h"
 
@@ -14,12 +17,6 @@ namespace {
 
 constexpr uint32_t kZipLimit = 1048576;
 constexpr const char* kOfficeArchives[] = {".docx", ".docm", ".xlsx", ".xlsm", ".pptx", ".pptm"};
-
-// A digit or letter for the kilobytes, "%" for too many.
-char sizeLetter(uint32_t bytes) {
-  const uint32_t kilobytes = bytes / 1024;
-  return kilobytes < 62 ? GetCountChar(kilobytes) : '%';
-}
 
 char typeLetter(const HSTUFF& dico, TBLOCK mimeType) {
   return PatternLetter(dico, "HdrAdnContentType", mimeType, '?');
@@ -112,19 +109,20 @@ void TQXMSG::examineAttachment(BLOCKPART& part) {
   attachments.adnFilename.append(shape);
   getAlphaFromBlock(regexField("AlphaFilename"), part.fileName, shape);
   attachments.alphaFilename.append(shape);
-  getAdnFromAttach(part, shape);
+  const bool analysesPdf = part.fileKind == fkPdf && scan.pdfEnabled && !rules.hold("No-PdfParser");
+  getAdnFromAttach(part, {dico.index(), pool, input.messageCut, !analysesPdf}, shape, attachments.attachUrl,
+                   attachments.msofMacro);
   addFilled(shape, attachments.adnAttach);
 
-  if (part.fileKind == fkPdf) {
-    if (scan.pdfEnabled && !rules.hold("No-PdfParser"))
-      newAdnFromBlockPDF(part, attachments.attachUrl, attachments.attachEmailTexts, attachments.adnAttach,
-                         attachments.attachText, dico);
+  if (analysesPdf) {
+    newAdnFromBlockPDF(part.decodeContent(), dico.index(), attachments.attachUrl,
+                       attachments.attachEmailTexts, attachments.adnAttach, attachments.attachText);
   } else if (part.fileKind == fkOle || isOfficeArchive(part)) {
     // Without the analyser the shape is listed once more.
     if (scan.officeEnabled && !rules.hold("No-OfficeParser")) {
       shape.clear();
       if (const TBLOCK document = part.decodeContent(); !document.empty())
-        newAdnFromBlockMSOF(document, dico, "Virus-MSOF", part.fileName, shape, attachments.attachUrl,
+        newAdnFromBlockMSOF(document, dico.index(), "Virus-MSOF", shape, attachments.attachUrl,
                             attachments.msofMacro);
     }
     addFilled(shape, attachments.adnAttach);
@@ -134,8 +132,10 @@ void TQXMSG::examineAttachment(BLOCKPART& part) {
   part.parseZipPart();
   part.parseTarPart();
   part.parse7ZipPart();
-  AdnFromBlockZIP(part, dico, kZipLimit, shape, attachments.msofMacro);
-  addFilled(shape, attachments.adnAttach);
+  if (part.fileKind == fkZip) {
+    AdnFromBlockZIP(part.decodeContent(), dico.index(), kZipLimit, shape, attachments.msofMacro);
+    attachments.adnAttach.append(shape);
+  }
   getMD5FromAttach(part, shape);
   attachments.attachHash.append(shape);
 }

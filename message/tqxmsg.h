@@ -165,7 +165,6 @@ struct TQXMSG {
   void parseAttachments();  // attachments.cpp
   void examineAttachment(BLOCKPART& part);
   void getMD5FromAttach(BLOCKPART& part, STR& out);
-  void getAdnFromAttach(BLOCKPART& part, STR& out);  // attachmentshapes.cpp
 
   void listUnsubscribes();  // unsubscribes.cpp
   void setTags();           // tags.cpp
