@@ -7,8 +7,10 @@ void ClusterCounts::publish(int64_t now) {
     copy->setCapacity(counts_.count());
     for (int32_t i = counts_.first(); i >= 0; counts_.next(i))
       copy->incBlockCount(counts_.getBlock(i), counts_.counts(i));
-    shown_ = std::move(copy);
     published_ = now;
+    std::shared_ptr<const HASHCOUNT> other = std::move(copy);
+    const std::lock_guard lock(mutex_);
+    shown_.swap(other);  // the old counts are freed without the lock
   }
   if (now - since_ > 300) {
     counts_.clear();
@@ -17,6 +19,10 @@ void ClusterCounts::publish(int64_t now) {
 }
 
 uint32_t ClusterCounts::size(TBLOCK pattern) const {
-  const std::shared_ptr<const HASHCOUNT> counts = shown_;
+  std::shared_ptr<const HASHCOUNT> counts;
+  {
+    const std::lock_guard lock(mutex_);
+    counts = shown_;
+  }
   return counts ? counts->stringCount(pattern) : 0;
 }

@@ -1,9 +1,9 @@
 // How many messages of a pattern were looked up in the last minutes. One thread counts; any may ask.
 #pragma once
 
-#include <atomic>
 #include <cstdint>
 #include <memory>
+#include <mutex>
 
 #include "core/hashfile.h"
 
@@ -18,6 +18,7 @@ class ClusterCounts {
 
  private:
   HASHCOUNT counts_;
-  std::atomic<std::shared_ptr<const HASHCOUNT>> shown_;
+  std::shared_ptr<const HASHCOUNT> shown_;
+  mutable std::mutex mutex_;  // held only to take or change shown_
   int64_t since_, published_;
 };

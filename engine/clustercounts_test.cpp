@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <thread>
+
 namespace {
 
 TEST(ClusterCounts, AreShownEveryFewSecondsAndBeginAnewAfterMinutes) {
@@ -24,6 +26,23 @@ TEST(ClusterCounts, AreShownEveryFewSecondsAndBeginAnewAfterMinutes) {
   EXPECT_EQ(sizes(), Sizes(3, 1));
   counts.publish(1307);
   EXPECT_EQ(sizes(), Sizes(0, 1));
+}
+
+TEST(ClusterCounts, MayBeAskedWhileTheyAreShown) {
+  const TBLOCK pattern = toBlock("0A1B");
+  ClusterCounts counts(0);
+  constexpr uint32_t kRounds = 40;
+  std::thread reader([&] {
+    for (uint32_t last = 0, size; last < kRounds; last = size) {
+      size = counts.size(pattern);
+      ASSERT_GE(size, last);
+    }
+  });
+  for (uint32_t i = 1; i <= kRounds; ++i) {
+    counts.add(pattern);
+    counts.publish(i * 6);
+  }
+  reader.join();
 }
 
 }  // namespace
