@@ -1,9 +1,9 @@
 // QXRT, the live-list client: looks scanned messages up in lists that it keeps fresh from their servers.
 //
-// A host that wants live lists makes one. Each of its scanning threads registers a context; for each message
-// it posts a lookup when the scan is done, then collects the answer, which may replace the verdict. One
-// thread of the client owns the lists, answers all lookups and does the downloads, so every answer comes from
-// whole lists.
+// A host that wants live lists makes one, from the dictionary and configuration of its context. Each of its
+// scanning threads registers a lookup context; for each message it posts a lookup when the scan is done, then
+// collects the answer, which may replace the verdict. One thread of the client owns the lists, answers all
+// lookups and does the downloads, so every answer comes from whole lists.
 #pragma once
 
 #include <atomic>

@@ -224,7 +224,7 @@ TEST_F(HttpClientTest, SilentAndAbsentPeersAreGivenUp) {
 
 // Servers that speak TLS on a thread of their own.
 struct HttpsClientTest : HttpClientTest {
-  ~HttpsClientTest() override { std::filesystem::remove(authorities); }
+  ~HttpsClientTest() override { std::filesystem::remove_all(authorities); }
 
   // Runs an exchange until its session is closed or kept for another.
   void exchange(HTTPclient& https, const std::string& url, const std::function<void(TestConnection&)>& serve,
@@ -273,6 +273,18 @@ TEST_F(HttpsClientTest, OnlyPeersThatProveTheirNameAreHeard) {
     EXPECT_EQ(recorder.failure, c.failure);
     EXPECT_EQ(recorder.body.size(), *c.failure ? 0u : 100'000u);
   }
+}
+
+TEST_F(HttpsClientTest, AuthoritiesMayLieInADirectory) {
+  std::filesystem::create_directory(authorities);
+  localhost.save(authorities + '/' + localhost.hashedName());
+  HTTPclient https(recorder, 1, authorities);
+  exchange(https, "https://" + server.authority("localhost"), [&](TestConnection& peer) {
+    peer.startTls(localhost);
+    peer.readHead();
+    peer.write("HTTP/1.1 200 OK\r\n\r\n");
+  });
+  EXPECT_EQ(recorder.events, "200 end free ");
 }
 
 TEST_F(HttpsClientTest, ConnectionsThatAreCutAreNoEnd) {

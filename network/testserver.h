@@ -40,6 +40,14 @@ class TestIdentity {
     X509_sign(x, key_.get(), EVP_sha256());
   }
 
+  // By which OpenSSL finds it in a directory.
+  std::string hashedName() const {
+    char name[16];
+    snprintf(name, sizeof name, "%08lx.0",
+             X509_NAME_hash_ex(X509_get_subject_name(certificate_.get()), nullptr, nullptr, nullptr));
+    return name;
+  }
+
   void save(const std::string& path) const {
     FILE* file = fopen(path.c_str(), "w");
     PEM_write_X509(file, certificate_.get());
