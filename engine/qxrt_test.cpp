@@ -19,13 +19,16 @@ namespace fs = std::filesystem;
 using testing::HasSubstr;
 using testing::Not;
 
-// Answers each request with what `answer` gives, and hangs up.
+// Answers each request with what `answer` gives, and hangs up. With an identity it speaks TLS.
 class ListServer {
  public:
-  explicit ListServer(std::function<std::string(const std::string& head)> answer)
-      : thread_([this, answer] {
+  explicit ListServer(std::function<std::string(const std::string& head)> answer,
+                      const TestIdentity* identity = nullptr)
+      : thread_([this, answer, identity] {
+          blockSigpipe();
           while (!stop_) {
             TestConnection connection = server_.accept();
+            if (identity && !connection.startTls(*identity)) continue;
             const std::string head = connection.readHead();
             if (!head.empty()) connection.write(answer(head));
           }
@@ -36,6 +39,7 @@ class ListServer {
     thread_.join();
   }
   std::string url(const std::string& path) const { return server_.url(path); }
+  std::string secureUrl() const { return "https://" + server_.authority("localhost") + '/'; }
 
  private:
   TestServer server_;
@@ -136,6 +140,15 @@ TEST_F(QxrtTest, DownloadsAreCachedAndLogged) {
 
   const auto lists = client(attributes);  // whose server is gone
   EXPECT_EQ(lookUp(*lists, lists->Register(0), "listed"), "Live (0)");
+}
+
+TEST_F(QxrtTest, ServersProveTheirNameToTheConfiguredAuthorities) {
+  const TestIdentity identity("DNS:localhost");
+  config.opensslCerts = (folder / "authorities").string();
+  identity.save(config.opensslCerts);
+  ListServer server([](const std::string&) { return page("listed\n."); }, &identity);
+  const auto lists = client("url=" + server.secureUrl() + " variable=Subject spamstate=1");
+  awaitHit(*lists, lists->Register(0), "listed");
 }
 
 // Lists whose keys lie in the cache, so that no server is needed.
