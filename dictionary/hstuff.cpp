@@ -189,7 +189,8 @@ std::span<const WordGroup> HSTUFF::wordGroups(const TQKSECTION* list) const {
 
 std::span<const KeyedLine> HSTUFF::linesByKey(const TQKSECTION* section, uint8_t key) const {
   const KeyIndex* const keys = keyIndex(section);
-  return keys ? (*keys)[key] : std::span<const KeyedLine>{};
+  const KeyIndex::Group* const group = keys ? keys->group(key) : nullptr;
+  return group ? keys->lines(*group) : std::span<const KeyedLine>{};
 }
 
 std::span<const NeededLetters> HSTUFF::termLetters() const {
@@ -197,25 +198,7 @@ std::span<const NeededLetters> HSTUFF::termLetters() const {
 }
 
 void HSTUFF::getLineText(const TQKLINE& line, bool withScore, STR& out) const {
-  if (withScore) {
-    out += line.flags & KWLINEFLAGMULTI ? "<&" : "<";
-    out += std::to_string(line.score) + '>';
-  }
-  out.add(lineText(line));
-  if (line.flags & KWLINEFLAGSTRING) return;
-  const TQKTERM* terms = image_->terms() + line.first;
-  for (uint32_t t = 0; t < line.count; ++t) {
-    if (t) out += static_cast<char>(terms[t].op);
-    const TQKALT* alternatives = image_->alternatives() + terms[t].first;
-    for (uint32_t a = 0; a < terms[t].count; ++a) {
-      if (a) out += '|';
-      const TQKWORD* words = image_->words() + alternatives[a].first;
-      for (uint32_t w = 0; w < alternatives[a].count; ++w) {
-        if (w) out += ' ';
-        out.add(image_->word(words[w]));
-      }
-    }
-  }
+  appendLineText(*image_, line, withScore, out);
 }
 
 void HSTUFF::sectionToBlockList(const SectionName& section, TBLOCKVECT& out) const {

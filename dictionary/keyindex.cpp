@@ -1,5 +1,8 @@
 #include "dictionary/keyindex.h"
 
+#include <algorithm>
+#include <array>
+
 namespace {
 
 constexpr uint32_t kAllLetters = (1u << 26) - 1;
@@ -47,22 +50,29 @@ uint32_t lettersOf(TBLOCK word) {
   return letters;
 }
 
-KeyIndex::KeyIndex(const TQKFILE& image, const TQKSECTION& section, std::span<const NeededLetters> terms)
-    : lines_(section.lineCount) {
+KeyIndex::KeyIndex(const TQKFILE& image, const TQKSECTION& section, std::span<const NeededLetters> terms) {
   const std::span<const TQKLINE> lines(image.lines() + section.firstLine, section.lineCount);
-  for (const TQKLINE& line : lines) ++starts_[line.key + 1];
-  for (uint32_t k = 0; k < 256; ++k) {
-    if (starts_[k + 1]) keys_.push_back(static_cast<uint8_t>(k));
-    starts_[k + 1] += starts_[k];
+  std::array<uint32_t, 256> count{};
+  for (const TQKLINE& line : lines) ++count[line.key];
+  std::array<uint32_t, 256> next;
+  for (uint32_t key = 0, first = 0; key < 256; first += count[key++]) {
+    next[key] = first;
+    if (count[key])
+      groups_.push_back({first, count[key], NeededLetters::impossible(), static_cast<uint8_t>(key)});
   }
-  auto next = starts_;
-  needed_.fill(NeededLetters::impossible());
+  lines_.resize(lines.size());
   for (const TQKLINE& line : lines) {
     KeyedLine& keyed = lines_[next[line.key]++];
     keyed.line = line.id;
     const bool anchored =
         !(line.flags & KWLINEFLAGSTRING) && line.count && image.terms()[line.first].op != ',';
     if (anchored) keyed.letters = terms[line.first].with(line.flags);
-    needed_[line.key] = needed_[line.key].common(keyed.letters);
   }
+  for (Group& group : groups_)
+    for (const KeyedLine& keyed : this->lines(group)) group.letters = group.letters.common(keyed.letters);
+}
+
+const KeyIndex::Group* KeyIndex::group(uint8_t key) const {
+  const auto found = std::ranges::lower_bound(groups_, key, {}, &Group::key);
+  return found != groups_.end() && found->key == key ? &*found : nullptr;
 }

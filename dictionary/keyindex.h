@@ -2,7 +2,6 @@
 // letters that each term needs.
 #pragma once
 
-#include <array>
 #include <cstdint>
 #include <span>
 #include <vector>
@@ -49,17 +48,20 @@ class KeyIndex {
  public:
   // terms: the letters of the image's terms.
   KeyIndex(const TQKFILE& image, const TQKSECTION& section, std::span<const NeededLetters> terms);
-  // In line order.
-  std::span<const KeyedLine> operator[](uint8_t key) const {
-    return {lines_.data() + starts_[key], lines_.data() + starts_[key + 1]};
+
+  // The lines of one key.
+  struct Group {
+    uint32_t first, count;
+    NeededLetters letters;  // that all need: rules out most words at once
+    uint8_t key;
+  };
+  std::span<const Group> groups() const { return groups_; }     // by key
+  const Group* group(uint8_t key) const;                        // null when no line has the key
+  std::span<const KeyedLine> lines(const Group& group) const {  // in their order
+    return {lines_.data() + group.first, group.count};
   }
-  std::span<const uint8_t> keys() const { return keys_; }  // those that lines have
-  // Whether some line with this key may begin with a word of these letters; rules out most words at once.
-  bool mayHave(uint8_t key, uint32_t wordLetters) const { return needed_[key].in(wordLetters); }
 
  private:
-  std::array<NeededLetters, 256> needed_;  // by all lines of a key
-  std::array<uint32_t, 257> starts_{};
-  std::vector<uint8_t> keys_;
+  std::vector<Group> groups_;
   std::vector<KeyedLine> lines_;
 };

@@ -59,12 +59,19 @@ bool MatchSpecial(TBLOCK word, TBLOCK keyword, TBLOCK reference, bool& matched) 
   return true;
 }
 
+// "word?" may be left out, "*?" stands for any word or none.
+bool isOptional(TBLOCK keyword) {
+  return keyword.len > 1 && keyword.back() == '?';
+}
+
 // Whether one of the lines may match from a word on.
 bool mayBeginLines(const KeyIndex& lines, TBLOCK word) {
   const uint32_t letters = lettersOf(word);
   return std::ranges::any_of(WordKeys(word), [&](uint8_t key) {
-    return lines.mayHave(key, letters) &&
-           std::ranges::any_of(lines[key], [=](const KeyedLine& line) { return line.letters.in(letters); });
+    const KeyIndex::Group* const group = lines.group(key);
+    return group && group->letters.in(letters) &&
+           std::ranges::any_of(lines.lines(*group),
+                               [=](const KeyedLine& line) { return line.letters.in(letters); });
   });
 }
 
@@ -117,13 +124,16 @@ bool KeywordSearch::fitsAlternative(const TQKALT& alternative, uint32_t options,
   bool maySkip = false;
   const TQKWORD* const words = image_.words() + alternative.first;
   for (const TQKWORD* word = words; word != words + alternative.count; ++word) {
-    if (at >= words_.count()) return false;
     TBLOCK keyword = image_.word(*word);
+    if (at >= words_.count()) {
+      if (isOptional(keyword)) continue;
+      return false;
+    }
     if (keyword.view() == "*?") {
       maySkip = true;
       continue;
     }
-    const bool optional = keyword.len > 1 && keyword.back() == '?';
+    const bool optional = isOptional(keyword);
     if (optional) --keyword.len;
     const bool retry = std::exchange(maySkip, false) && at + 1 < words_.count();
     uint32_t next = at;
@@ -214,11 +224,11 @@ int KeywordSearch::find(const TQKSECTION* section, uint32_t n) {
   number_ = dico_.nextSearch();
   const uint32_t end = n ? std::min(n, words_.count()) : words_.count();
   noteStarts(end);
-  for (const uint8_t key : lines->keys())
-    for (uint32_t i = firstStart_[key]; i && starts_[i].place < end; i = starts_[i].next) {
+  for (const KeyIndex::Group& group : lines->groups())
+    for (uint32_t i = firstStart_[group.key]; i && starts_[i].place < end; i = starts_[i].next) {
       const uint32_t start = starts_[i].place, letters = wordAt(start).letters;
-      if (!lines->mayHave(key, letters)) continue;
-      for (const KeyedLine& keyed : (*lines)[key])
+      if (!group.letters.in(letters)) continue;
+      for (const KeyedLine& keyed : lines->lines(group))
         if (keyed.letters.in(letters)) matches += match(image_.lines()[keyed.line], start);
     }
   return matches;

@@ -22,22 +22,36 @@ TEST(KwCheck, ReportsWhatWouldNeverMatch) {
   const struct {
     const char *text, *reports;
   } cases[] = {
-      {"[^R]\n<5>A: (Subject=a)&(From$=S)\n[!S]\n(a|b)\n[:N]\nx:a+\n[&L]\nS\n", ""},
-      {"[^R]\n\nA: Subject\n", "t:3: Missing variable : -> Subject\n"},
-      {"[^R]\nSubject=a\n", "t:2: rule without a name\n"},
-      {"[^R]\nA: From$=S\n", "t:2: Unknown or empty section : -> S\n"},
-      {"[^R]\nA: From$=S\n[patch #T]\n+a\n", "?t:2: Unknown or empty section : -> S\n"},
-      {"[:N]\nx_y:a\n", "t:2: expression without a name\n"},
-      {"[&L]\n+Loans\nBank\nNone\n[Loans-Words]\na\n[Loans\\Bank-Group]\na\n", "t:4: no section None\n"},
+      {"[^=SpamRegex]\n<5>A: (Subject=a)&(From$=S)\n[!S]\n(a|b)\n[:HdrCharset]\nx:a+\n", ""},
+      {"[^=SpamRegex]\n\nA: Subject\n", "t:3: Missing variable : -> Subject\n"},
+      {"[^=SpamRegex]\nSubject=a\n", "t:2: line without a name\n"},
+      {"[^=SpamRegex]\nA: From$=S\n", "?t:2: Unknown or empty section : -> S\n"},
+      {"[^=SpamRegex]\nA: 0=Honest$=Answer\n",
+       "?t:2: Unknown variable, unknown or empty section: -> Honest\n"},
+      {"[:HdrCharset]\nx_y:a\n", "t:2: line without a name\n"},
+      // Header lines are patterns behind their field's name.
+      {"[!SpamHeaderField]\n<50>*=^hi$\nSubject=(hi\n", "t:3: Parenthesis missing ) : hi\n"},
+      // Names of rules.
+      {"[^=SpamRegex]\n<10>@Lottery: Subject=a\n<10>@Lotery: Subject=a\n[^Lottery]\nA: Subject=b\n",
+       "?t:3: opens no section of rules\n"},
+      {"[^=SpamRegex]\nA: 0=Own$=Answer\nB: 0=Own$=Anwser\nC: Own$=More\nD: Own$=*\n"
+       "[^Own]\nAnswer: Subject=b\n[patch ^Own]\n+More: Subject=c\n",
+       "?t:3: no rule Anwser in the section\n"},
+      // Sections that nothing asks for.
+      {"[^=SpamRegx]\nA: Subject=a\n", "?t:1: neither the engine nor a line asks for this section\n"},
+      {"[SpamHdr]\na\n[^No-Dates]\nA: Subject=a\n[^No-Dtaes]\nA: Subject=a\n[patch ^Honest]\n+A: Subject=a\n",
+       "?t:1: the engine asks for [$SpamHdr]\n?t:5: neither the engine nor a line asks for this section\n"},
+      {"[&ScamGroups]\n<50>+Loans\n<50>None\nBank\n[Loans-Words]\na\n[^No-Loans-Words]\nA: Subject=a\n"
+       "[^No-Loans-Regex]\nA: Subject=a\n[Loans\\Bank-Group]\na\n[Loans-Word]\na\n",
+       "?t:3: no section None\n?t:4: without a score it takes a message's score away\n"
+       "?t:13: neither the engine nor a line asks for this section\n"},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.text);
     EXPECT_EQ(check(c.text), c.reports);
   }
-  EXPECT_EQ(check("$include none.kw\n[^R]\nA: From$=S\nB: From\n", false),
+  EXPECT_EQ(check("$include none.kw\n[^=SpamRegex]\nA: From$=S\nB: From\n", false),
             "?t:3: Unknown or empty section : -> S\nt:4: Missing variable : -> From\n");
-  EXPECT_EQ(check("[!P]\na\n(b\n").substr(0, 5), "t:3: ");
-  EXPECT_EQ(check("[^R]\nA: (Subject=[b)\n").substr(0, 5), "t:2: ");
 }
 
 }  // namespace

@@ -38,6 +38,10 @@ TBLOCK nextPiece(TBLOCK& rest, uint32_t separators) {
   return piece;
 }
 
+bool beginsScore(TBLOCK line) {
+  return line.len > 1 && line.front() == '<' && isDigit(line[1]);
+}
+
 constexpr uint32_t kWordSeparators = bitDash | bitWhite | bitQuote;
 
 bool hasWords(TBLOCK text) {
@@ -189,6 +193,7 @@ uint32_t TKwObj::AddSection(TBLOCK name, const TBLOCKVECT& lines, bool patch) {
     section.lineCount = lineCount() - section.firstLine;
   }
   sections_.push_back(section);
+  origins_.push_back(images_);
   return lines.count();
 }
 
@@ -199,13 +204,17 @@ TQKLINE TKwObj::BeginLine(TBLOCK& line) {
   record.id = lineCount();
   if (patchMode_) {
     record.patchAction = GetPatchDicoAction(line);
-    if (!record.patchAction) remarks_.push_back({Remark::noPatchAction, currentLine_});
+    if (!record.patchAction) Remember(Remark::noPatchAction);
   }
+  const TBLOCK text = line.leftTrimmed();
+  if (text.len != line.len && (text.view().starts_with('#') || beginsScore(text)))
+    Remember(Remark::blankInFront);
   line = UnspecialiseLine(line);
   return record;
 }
 
 void TKwObj::EndStringLine(TQKLINE& record, TBLOCK text) {
+  if (text.empty()) Remember(Remark::noText);
   record.flags |= KWLINEFLAGSTRING;
   record.first = AddBlock(text);
   record.count = text.len;
@@ -225,7 +234,7 @@ TBLOCK TKwObj::UnspecialiseLine(TBLOCK line) {
 bool TKwObj::ParseLineScore(TBLOCK& line, TQKLINE& record) const {
   if (line.empty() || line.front() != '<') return true;
   const int64_t close = line.find('>');
-  if (close < 0) return true;
+  if (close < 0) return !beginsScore(line);
   TBLOCK value = line.first(static_cast<uint32_t>(close)).from(1);
   const bool multi = !value.empty() && value.front() == '&';
   if (multi) value.advance(1);
@@ -241,8 +250,7 @@ bool TKwObj::ParseLineScore(TBLOCK& line, TQKLINE& record) const {
 
 void TKwObj::AddStringLine(TBLOCK line, KwKind kind) {
   TQKLINE record = BeginLine(line);
-  if (kind != kwSortedDigests && !ParseLineScore(line, record))
-    remarks_.push_back({Remark::unreadScore, currentLine_});
+  if (kind != kwSortedDigests && !ParseLineScore(line, record)) Remember(Remark::unreadScore);
   if (kind == kwDigests || kind == kwSortedDigests) {
     const Digest digest = MD5::digest(line);
     EndStringLine(record, {16, digest.data()});
@@ -253,10 +261,10 @@ void TKwObj::AddStringLine(TBLOCK line, KwKind kind) {
 
 bool TKwObj::AddLitteralLine(TBLOCK line) {
   TQKLINE record = BeginLine(line);
-  if (!ParseLineScore(line, record)) remarks_.push_back({Remark::unreadScore, currentLine_});
+  if (!ParseLineScore(line, record)) Remember(Remark::unreadScore);
   std::string bytes;
   if (!parseLiteral(line, bytes)) {
-    remarks_.push_back({Remark::droppedLine, currentLine_});
+    Remember(Remark::droppedLine);
     return false;
   }
   EndStringLine(record, toBlock(bytes));
@@ -273,7 +281,8 @@ void TKwObj::AddPatternLine(TBLOCK line) {
   TQKLINE record = BeginLine(line);
   record.score = 100;
   record.flags = parseLineOptions(line);
-  if (!ParseLineScore(line, record)) remarks_.push_back({Remark::unreadScore, currentLine_});
+  if (!line.empty() && line.front() == '(') Remember(Remark::unreadOptions);
+  if (!ParseLineScore(line, record)) Remember(Remark::unreadScore);
   record.first = static_cast<uint32_t>(terms_.size());
 
   bool oneStart = true;
@@ -289,6 +298,7 @@ void TKwObj::AddPatternLine(TBLOCK line) {
     }
     line.advance(n + 1);
   }
+  if (!record.count) Remember(Remark::noText);
   if (oneStart) record.key = LineKey(record);
   lines_.push_back(record);
 }

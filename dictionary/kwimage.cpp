@@ -68,27 +68,43 @@ bool within(uint32_t first, uint64_t count, uint32_t limit) {
   return first + count <= limit;
 }
 
+// What records refer to of a table. They may not take more than it holds: each copies, hashes or compiles
+// what it refers to, so shared parts could make a small image cost gigabytes.
+class Shares {
+ public:
+  explicit Shares(uint32_t size) : size_(size), left_(size) {}
+  bool take(uint32_t first, uint64_t count) {
+    if (!within(first, count, size_) || count > left_) return false;
+    left_ -= count;
+    return true;
+  }
+
+ private:
+  uint32_t size_;
+  uint64_t left_;
+};
+
 // Whether all records refer to what is there, and each section has its own lines, of one sort.
 bool checkRecords(const TQKFILE& f) {
+  Shares terms(f.termCount), alternatives(f.altCount), words(f.wordCount), pool(f.poolSize);
   for (uint32_t i = 0; i < f.lineCount; ++i) {
     const TQKLINE& line = f.lines()[i];
-    if (line.id != i ||
-        !within(line.first, line.count, line.flags & KWLINEFLAGSTRING ? f.poolSize : f.termCount))
+    if (line.id != i || !(line.flags & KWLINEFLAGSTRING ? pool : terms).take(line.first, line.count))
       return false;
   }
   for (uint32_t i = 0; i < f.termCount; ++i)
-    if (!within(f.terms()[i].first, f.terms()[i].count, f.altCount)) return false;
+    if (!alternatives.take(f.terms()[i].first, f.terms()[i].count)) return false;
   for (uint32_t i = 0; i < f.altCount; ++i)
-    if (!within(f.alternatives()[i].first, f.alternatives()[i].count, f.wordCount)) return false;
+    if (!words.take(f.alternatives()[i].first, f.alternatives()[i].count)) return false;
   for (uint32_t i = 0; i < f.wordCount; ++i)
-    if (!within(f.words()[i].offset, f.words()[i].length, f.poolSize)) return false;
+    if (!pool.take(f.words()[i].offset, f.words()[i].length)) return false;
 
   std::vector<bool> taken(f.lineCount);
   for (uint32_t i = 0; i < f.sectionCount; ++i) {
     const TQKSECTION& s = f.sections()[i];
-    if (s.nameLength != 16 || !within(s.nameOffset, 16, f.poolSize)) return false;
+    if (s.nameLength != 16 || !pool.take(s.nameOffset, 16)) return false;
     if (s.hasDigests()) {
-      if (!within(s.firstLine, uint64_t{s.lineCount} * 16, f.poolSize)) return false;
+      if (!pool.take(s.firstLine, uint64_t{s.lineCount} * 16)) return false;
       continue;
     }
     if (!within(s.firstLine, s.lineCount, f.lineCount)) return false;
@@ -102,6 +118,28 @@ bool checkRecords(const TQKFILE& f) {
 }
 
 }  // namespace
+
+void appendLineText(const TQKFILE& image, const TQKLINE& line, bool withScore, STR& out) {
+  if (withScore) {
+    out += line.flags & KWLINEFLAGMULTI ? "<&" : "<";
+    out += std::to_string(line.score) + '>';
+  }
+  out.add(image.lineText(line));
+  if (line.flags & KWLINEFLAGSTRING) return;
+  const TQKTERM* terms = image.terms() + line.first;
+  for (uint32_t t = 0; t < line.count; ++t) {
+    if (t) out += static_cast<char>(terms[t].op);
+    const TQKALT* alternatives = image.alternatives() + terms[t].first;
+    for (uint32_t a = 0; a < terms[t].count; ++a) {
+      if (a) out += '|';
+      const TQKWORD* words = image.words() + alternatives[a].first;
+      for (uint32_t w = 0; w < alternatives[a].count; ++w) {
+        if (w) out += ' ';
+        out.add(image.word(words[w]));
+      }
+    }
+  }
+}
 
 const TQKFILE* setupKeywords(BLOCK& image) {
   QXLZMA::Decode(image);

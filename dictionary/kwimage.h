@@ -7,6 +7,7 @@
 #include <cstdint>
 
 #include "core/block.h"
+#include "core/str.h"
 #include "core/tblock.h"
 #include "ostrel_export.h"
 
@@ -119,6 +120,9 @@ struct TQKFILE {
 
 static_assert(sizeof(TQKFILE) == 60 && sizeof(TQKSECTION) == 20 && sizeof(TQKLINE) == 20);
 static_assert(sizeof(TQKTERM) == 12 && sizeof(TQKALT) == 8 && sizeof(TQKWORD) == 8);
+
+// Appends a line in its source form, but for the options of a keyword line.
+void appendLineText(const TQKFILE& image, const TQKLINE& line, bool withScore, STR& out);
 
 // Makes the buffer hold a plain image in this machine's byte order (it may come packed or swapped), checks it
 // whole and returns it, null when it is none. The image lives as long as the buffer isn't changed.

@@ -68,6 +68,14 @@ TEST(SetupKeywords, RefusesImagesWithBrokenReferences) {
       {"table over the header", [](BLOCK& b) { header(b).sectionOffset = 0; }},
       {"pool size", [](BLOCK& b) { ++header(b).poolSize; }},
       {"section name", [](BLOCK& b) { const_cast<TQKSECTION*>(header(b).sections())->nameOffset = -8u; }},
+      // Parts that many share make a small image cost gigabytes.
+      {"shared text", [](BLOCK& b) { const_cast<TQKLINE*>(header(b).lines())[2].count += 1; }},
+      {"shared terms",
+       [](BLOCK& b) {
+         TQKLINE& line = const_cast<TQKLINE*>(header(b).lines())[1];
+         line.first = 1;
+         line.count = 3;
+       }},
       {"section lines", [](BLOCK& b) { const_cast<TQKSECTION*>(header(b).sections())->lineCount = -1u; }},
       {"shared lines", [](BLOCK& b) { const_cast<TQKSECTION*>(header(b).sections())->lineCount = 3; }},
       {"sort of lines", [](BLOCK& b) { const_cast<TQKSECTION*>(header(b).sections())->kind = kwStrings; }},

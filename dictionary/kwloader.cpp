@@ -1,49 +1,60 @@
 #include "dictionary/kwloader.h"
 
+#include <algorithm>
+
 namespace {
 
 const TQKFILE* loadImage(BLOCK& out, const char* path) {
   return out.loadFrom(path) ? setupKeywords(out) : nullptr;
 }
 
-TBLOCK firstWord(TBLOCK line) {
-  line = line.leftTrimmed();
-  uint32_t n = 0;
-  while (n < line.len && !(BitChars[line[n]] & bitWhiteSpace)) ++n;
-  return line.first(n);
-}
-
 }  // namespace
 
 const TQKFILE* KwLoadKeywordsContext(BLOCK* out, const char* base, const char* list, KwContext*& context) {
   if (!context) context = new KwContext;
+  std::vector<std::string>& problems = context->problems;
+  problems.clear();
   if (!out || (!base && !list)) return nullptr;
   if (!list) return loadImage(*out, base);
 
   TKwObj& merger = context->merger;
   merger.Clean();
-  bool merged = false;
+  std::vector<std::string> merged;  // the paths of the images
   const auto merge = [&](const char* path) {
-    const TQKFILE* image = loadImage(*out, path);
-    if (!image) return true;
-    merged = true;
-    return merger.AddKwFile(image);
+    if (!out->loadFrom(path))
+      problems.push_back(path + std::string(": can't be read"));
+    else if (const TQKFILE* image = setupKeywords(*out); !image)
+      problems.push_back(path + std::string(": no keyword image"));
+    else if (!merger.AddKwFile(image))
+      problems.push_back(path + std::string(": too big"));
+    else
+      merged.emplace_back(path);
   };
-  if (base && !merge(base)) return nullptr;
+  if (base) merge(base);
 
-  if (!context->list.loadFrom(list)) context->list.empty();
+  const bool listed = context->list.loadFrom(list);
+  if (!listed) context->list.empty();
   const std::string_view listPath(list);
   const std::string_view folder = listPath.substr(0, listPath.find_last_of("/\\") + 1);
   for (const TBLOCK line : TBLOCKVECT(context->list.block(), false, false)) {
-    const TBLOCK name = firstWord(line);
+    const TBLOCK name = line.firstWord();
     if (name.empty() || name.front() == '#') continue;
     context->path.assign(folder).append(name.view());
     if (base && TBLOCK::BlockMatchBuf(context->path.block(), toBlock(base))) continue;
-    if (!merge(context->path.c_str())) return nullptr;
+    merge(context->path.c_str());
   }
-  if (!merged || !merger.ApplyPatch()) return nullptr;
+  // Patches without their sections beside an image that didn't load: what they change is missing. A few rules
+  // alone would let all spam pass.
+  const bool complete = problems.empty();
+  const bool patched = merger.ApplyPatch();
+  const bool sound = patched && !merger.empty() &&
+                     (complete || std::ranges::none_of(merger.problems(), &TKwObj::Problem::isOrphan));
+  for (const TKwObj::Problem& problem : merger.problems())
+    problems.push_back(merged[problem.image] + ": " + problem.text);
   out->empty();
-  return merger.WriteToStream(*out) ? reinterpret_cast<const TQKFILE*>(out->data()) : nullptr;
+  if (sound && merger.WriteToStream(*out)) return reinterpret_cast<const TQKFILE*>(out->data());
+  if (listed) problems.push_back(list + std::string(": makes no dictionary"));
+  return nullptr;
 }
 
 const TQKFILE* KwLoadKeywords(BLOCK* out, const char* base, const char* list) {

@@ -9,16 +9,20 @@
 #include "dictionary/tkwobj.h"
 #include "ostrel_export.h"
 
-// Buffers that one load leaves for the next.
 struct KwContext {
+  // What the last load had to leave out, each with its file: images that can't be read, sections that another
+  // image has, lines of patches that don't fit. Nothing for a list that isn't there.
+  std::vector<std::string> problems;
+
+  // Buffers that one load leaves for the next.
   BLOCK list;
   STR path;
   TKwObj merger;
 };
 
 // Loads into `out`: the image `base`, or, with a list file, the base and the images that it names merged and
-// patched. Null when nothing loads or a patch doesn't apply; `out` is then of no use. Makes a context when
-// `context` is null.
+// patched, as far as they fit together. Null when nothing loads; `out` is then of no use. Makes a context
+// when `context` is null.
 OSTREL_EXPORT const TQKFILE* KwLoadKeywordsContext(BLOCK* out, const char* base, const char* list,
                                                    KwContext*& context);
 OSTREL_EXPORT const TQKFILE* KwLoadKeywords(BLOCK* out, const char* base, const char* list);

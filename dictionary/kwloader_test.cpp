@@ -1,5 +1,6 @@
 #include "dictionary/kwloader.h"
 
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include <filesystem>
@@ -41,6 +42,13 @@ class KwLoader : public testing::Test {
     return all;
   }
 
+  // What the last load left out, without the folder.
+  std::string problems() const {
+    std::string all;
+    for (const std::string& problem : context_->problems) all += problem.substr(folder_.size() + 1) + '\n';
+    return all;
+  }
+
   std::string folder_ = testing::TempDir() + "kwloader" + std::to_string(getpid());
   BLOCK out_;
   KwContext* context_ = nullptr;
@@ -54,6 +62,9 @@ TEST_F(KwLoader, ListNamesImagesBesideIt) {
   EXPECT_EQ(load("c.dat"), "c/");  // the context serves again
   EXPECT_GE(KwContextSpace(context_), sizeof(KwContext));
   EXPECT_EQ(load("missing.dat"), "null");
+  EXPECT_EQ(problems(), "missing.dat: can't be read\nqxpatch.list: makes no dictionary\n");
+  EXPECT_EQ(KwLoadKeywordsContext(&out_, nullptr, path("none.list").c_str(), context_), nullptr);
+  EXPECT_EQ(problems(), "");
 }
 
 TEST_F(KwLoader, BaseComesFirstAndIsNotLoadedTwice) {
@@ -64,15 +75,32 @@ TEST_F(KwLoader, BaseComesFirstAndIsNotLoadedTwice) {
   EXPECT_EQ(load("b.dat\na.dat\n", "*"), "null");
 }
 
-TEST_F(KwLoader, PatchesApplyOrNothingLoads) {
+TEST_F(KwLoader, WhatDoesNotFitCostsOnlyItself) {
   image("a.dat", "[#A]\na\n");
-  image("again.dat", "[#a]\nother\n");
+  image("again.dat", "[#a]\nother\n[#B]\nb\n");
   image("patch.dat", "[patch #A]\n++z\n");
-  image("bad.dat", "[patch #A]\n-missing\n");
+  image("bad.dat", "[patch #A]\n-missing\n++y\n[patch $Tlds]\n++no\n[patch $Tld]\n++no\n");
   EXPECT_EQ(load("a.dat\npatch.dat\n"), "a/z/");
-  EXPECT_EQ(load("patch.dat\na.dat\n"), "null");
-  EXPECT_EQ(load("a.dat\nagain.dat\n"), "null");
-  EXPECT_EQ(load("a.dat\nbad.dat\n"), "null");
+  EXPECT_EQ(load("patch.dat\na.dat\n"), "a/z/");
+  EXPECT_EQ(problems(), "");
+  EXPECT_EQ(load("again.dat\nbad.dat\na.dat\npatch.dat\n"), "other/y/z/b/");
+  EXPECT_THAT(context_->problems, testing::UnorderedElementsAre(
+                                      path("a.dat: the section of \"a\": there is one of this name already"),
+                                      path("bad.dat: patch of the section of \"other\": no line <0>missing"),
+                                      path("bad.dat: patch of the section of \"no\": no such section"),
+                                      path("bad.dat: patch of [$Tld]: no such section")));
+}
+
+TEST_F(KwLoader, PatchesAloneAreNoDictionary) {
+  image("a.dat", "[#A]\na\n");
+  image("patch.dat", "[patch #A]\n++z\n");
+  image("own.dat", "[#Own]\no\n[patch #A]\n++z\n");
+  std::ofstream(path("source.kw")) << "[#A]\na\n";
+  EXPECT_EQ(load("a.dat\nsource.kw\npatch.dat\n"), "a/z/");
+  EXPECT_EQ(problems(), "source.kw: no keyword image\n");
+  EXPECT_EQ(load("patch.dat\n"), "null");
+  EXPECT_EQ(load("own.dat\n"), "o/");
+  EXPECT_EQ(load("source.kw\nown.dat\n"), "null");  // what it changes isn't there
 }
 
 TEST_F(KwLoader, SingleImage) {

@@ -4,17 +4,17 @@
 
 namespace {
 
-std::string folded(TBLOCK text) {
-  std::string out(text.view());
-  for (char& c : out) c = static_cast<char>(TBLOCK::LowerConvTable[static_cast<uint8_t>(c)]);
-  return out;
-}
-
 bool isAscii(TBLOCK text) {
   return std::all_of(text.begin(), text.end(), [](uint8_t c) { return c < 0x80; });
 }
 
 }  // namespace
+
+std::string KwSource::folded(TBLOCK name) {
+  std::string out(name.view());
+  for (char& c : out) c = static_cast<char>(TBLOCK::LowerConvTable[static_cast<uint8_t>(c)]);
+  return out;
+}
 
 void KwSource::addFile(const char* path) {
   starts_.push_back(preprocessor_.places().size());
@@ -28,7 +28,7 @@ void KwSource::addText(TBLOCK text, const std::string& name) {
 
 void KwSource::compile(BLOCK& image) {
   for (const TPreProcessor::Fault& fault : preprocessor_.faults()) report(fault.place, fault.text);
-  if (preprocessor_.openConditions()) reports_.push_back({preprocessor_.files().back(), "missing $endif"});
+  for (const Place begin : preprocessor_.openConditions()) report(begin, "missing $endif");
 
   std::vector<Section> sections = split(TBLOCKVECT(text_.block(), false, true));
   std::stable_partition(sections.begin(), sections.end(), [](const Section& s) { return !s.patch; });
@@ -62,7 +62,7 @@ std::vector<KwSource::Section> KwSource::split(const TBLOCKVECT& lines) {
     if (line.front() == '[') {
       inside = true;
       TBLOCK name = line.back() == ']' ? TBLOCK{line.len - 2, line.ptr + 1}.trimmed() : TBLOCK{};
-      const bool patch = TBLOCK::IsBlockPrefixedByStr(name, "patch ");
+      const bool patch = TBLOCK::IsBlockPrefixedByStr(name, "patch ", true);
       if (patch) name = name.from(6).leftTrimmed();
       sections.push_back({name, patch, where, {}, {}});
     } else if (inside) {
@@ -79,7 +79,7 @@ void KwSource::compileSection(const Section& section, TKwObj& image) {
   if (section.patch && !section.lines.count()) return report(section.place, "patch section without lines");
   const uint32_t before = image.lineCount();
   image.AddSection(section.name, section.lines, section.patch);
-  names_.push_back(folded(NameWithoutKind(section.name)));
+  sections_.push_back({folded(NameWithoutKind(section.name)), section.place});
 
   std::vector<bool> dropped(section.places.size());
   for (const TKwObj::Remark& remark : image.remarks()) {
@@ -87,6 +87,15 @@ void KwSource::compileSection(const Section& section, TKwObj& image) {
     switch (remark.what) {
       case TKwObj::Remark::unreadScore:
         report(where, "score not read, it stays in the text", false);
+        break;
+      case TKwObj::Remark::unreadOptions:
+        report(where, "options not read, they stay in the text", false);
+        break;
+      case TKwObj::Remark::blankInFront:
+        report(where, "a blank in front makes it text", false);
+        break;
+      case TKwObj::Remark::noText:
+        report(where, "nothing to look for", false);
         break;
       case TKwObj::Remark::droppedLine:
         dropped[remark.line] = true;
@@ -105,8 +114,9 @@ void KwSource::compileSection(const Section& section, TKwObj& image) {
 bool KwSource::hasSectionOrGroup(TBLOCK name) const {
   if (!name.empty() && name.front() == '+') name.advance(1);
   const std::string wanted = folded(name);
-  return std::any_of(names_.begin(), names_.end(), [&](const std::string& section) {
+  return std::ranges::any_of(sections_, [&](const CompiledSection& compiled) {
     // Sub-groups stand behind their group's name and a backslash.
+    const std::string& section = compiled.name;
     const size_t at = section.find_last_of('\\') + 1;
     return section == wanted ||
            (section.compare(at, wanted.size(), wanted) == 0 &&

@@ -30,6 +30,10 @@ class KwSource {
 
   // Where a line of the compiled image was written, by its index.
   std::string placeOfLine(uint32_t line) const { return place(linePlaces_[line]); }
+  // The same for its sections, and their names without kinds, folded.
+  std::string placeOfSection(uint32_t section) const { return place(sections_[section].place); }
+  const std::string& nameOfSection(uint32_t section) const { return sections_[section].name; }
+  static std::string folded(TBLOCK name);
   // Whether a line of a "&" section names something: a section, or a group with sections like "Name-Words".
   bool hasSectionOrGroup(TBLOCK name) const;
 
@@ -52,6 +56,10 @@ class KwSource {
   TKwObj::Values values_;
   std::vector<size_t> starts_;  // first line of each source
   std::vector<Place> linePlaces_;
-  std::vector<std::string> names_;  // of the sections, without their kinds, in lower case
+  struct CompiledSection {
+    std::string name;
+    Place place;
+  };
+  std::vector<CompiledSection> sections_;
   std::vector<KwReport> reports_;
 };

@@ -33,7 +33,12 @@ TEST(KwSource, ReportsFaultsWithTheirPlace) {
       {"[%A]\n1\n300\n", "t:3: malformed bytes\n"},
       {"[#A]\n[patch #A]\nb\n", "t:3: a patch line begins with +, ++, -, -- or =\n"},
       {"[patch #A]\n", "t:1: patch section without lines\n"},
-      {"[A]\n$ifdef X\n", "t: missing $endif\n"},
+      {"[A]\n$ifdef X\n$ifndef Y\n\n$endif\n", "t:2: missing $endif\n"},
+      {"[A]\n<60cheap pills\n(~cheap pills\n <60>cheap\n  # our words\n<50>\n (a) b\n",
+       "?t:2: score not read, it stays in the text\n?t:3: options not read, they stay in the text\n"
+       "?t:4: a blank in front makes it text\n?t:5: a blank in front makes it text\n?t:6: nothing to look "
+       "for\n"},
+      {"[Patch Notes]\na\n", ""},
       {"[A]\n$include no.txt\na\n", "t:2: can't read no.txt\n"},
       {"[A]\n$foo\n", "t:2: unknown directive $foo\n"},
   };

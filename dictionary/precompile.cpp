@@ -1,18 +1,11 @@
 #include <algorithm>
-#include <cstdio>
 
+#include "dictionary/compilelog.h"
 #include "dictionary/hstuff.h"
 #include "dictionary/ruleneeds.h"
 #include "dictionary/tqexpr.h"
 
 namespace {
-
-void logWarning(const char* path, const std::string& text) {
-  std::FILE* log = std::fopen(path, "a");
-  if (!log) return;
-  std::fprintf(log, "Warning : %s\r\n", text.c_str());
-  std::fclose(log);
-}
 
 // What is wrong with a compiled line; empty when nothing is.
 std::string errorOf(const CompiledLine& line) {

@@ -60,7 +60,7 @@ bool TPreProcessor::ProcessDirective(TBLOCK directive, Place place, BLOCK& out, 
   const auto is = [&](const char* s) { return TBLOCK::EqualFolded(name, toBlock(s)); };
 
   if (is("ifdef") || is("ifndef")) {
-    PushCond(CheckDefine(argument) == is("ifdef"));
+    PushCond(CheckDefine(argument) == is("ifdef"), place);
     return true;
   }
   if (is("endif")) return PopCond() || Fail(place, "$endif without a condition");
@@ -114,16 +114,22 @@ void TPreProcessor::UnDefine(TBLOCK name) {
   if (const int32_t i = IndexofDefine(name); i >= 0) defines_.erase(defines_.begin() + i);
 }
 
-void TPreProcessor::PushCond(bool kept) {
-  conditions_.push_back(condition_);
+void TPreProcessor::PushCond(bool kept, Place place) {
+  blocks_.push_back({condition_, place});
   condition_ = condition_ && kept;
 }
 
 bool TPreProcessor::PopCond() {
-  if (conditions_.empty()) return false;
-  condition_ = conditions_.back();
-  conditions_.pop_back();
+  if (blocks_.empty()) return false;
+  condition_ = blocks_.back().outside;
+  blocks_.pop_back();
   return true;
+}
+
+std::vector<TPreProcessor::Place> TPreProcessor::openConditions() const {
+  std::vector<Place> places;
+  for (const Block& block : blocks_) places.push_back(block.begin);
+  return places;
 }
 
 bool SetVar(TBLOCK assignment, TKwObj::Values& values) {

@@ -34,18 +34,23 @@ class TPreProcessor {
   const std::vector<std::string>& files() const { return files_; }
   const std::vector<Place>& places() const { return places_; }  // of each line put out
   const std::vector<Fault>& faults() const { return faults_; }  // files not read, directives that failed
-  uint32_t openConditions() const { return static_cast<uint32_t>(conditions_.size()); }
+  // Where the blocks begin that have no $endif.
+  std::vector<Place> openConditions() const;
 
  private:
   bool ProcessDirective(TBLOCK directive, Place place, BLOCK& out, TKwObj::Values& values);
   bool Include(TBLOCK name, Place place, BLOCK& out, TKwObj::Values& values);
   bool Fail(Place place, std::string text);
   int32_t IndexofDefine(TBLOCK name) const;
-  void PushCond(bool kept);
+  void PushCond(bool kept, Place place);
   bool PopCond();
 
   bool condition_ = true;
-  std::vector<bool> conditions_;  // saved by the open blocks
+  struct Block {
+    bool outside;  // the condition around it
+    Place begin;
+  };
+  std::vector<Block> blocks_;  // that are open
   std::vector<std::string> defines_;
   uint32_t depth_ = 0;
   std::vector<std::string> files_;

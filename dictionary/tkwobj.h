@@ -13,6 +13,8 @@
 #include "dictionary/kwimage.h"
 #include "dictionary/sectionname.h"
 
+class PatchedSection;
+
 class TKwObj {
  public:
   using Values = std::map<std::string, int32_t, std::less<>>;
@@ -21,12 +23,21 @@ class TKwObj {
 
   // --- Merging (tkwobj.cpp) ---
 
-  // Both are false when a regular section of the same name is there already, or the result would be too big.
+  // Adds the sections of an image, but for those whose names are taken: the first one counts. False when the
+  // result would be too big.
   bool AddKwFile(const TQKFILE* image);
+  // False when a regular section of the same name is there already.
   bool AddKwSection(const TQKFILE* image, const TQKSECTION* section);
-  // Applies all patch sections, which must follow the regular ones, to the sections of their names; false
-  // when one doesn't fit.
+  // Applies all patch sections to the sections of their names, as far as they fit; false without the memory.
   bool ApplyPatch();
+  // What was left out.
+  struct Problem {
+    uint32_t image;  // counted from 0 in the order in which they were added
+    std::string text;
+    bool isOrphan = false;  // a patch without its section
+  };
+  const std::vector<Problem>& problems() const { return problems_; }
+  bool empty() const { return sections_.empty(); }
   bool WriteToStream(BLOCK& out) const;  // appends the image; false without the memory for it
   uint32_t Space() const;                // bytes held
 
@@ -37,7 +48,7 @@ class TKwObj {
   uint32_t AddSection(TBLOCK name, const TBLOCKVECT& lines, bool patch);
   // What the last AddSection took otherwise than its writer will have meant, by index among the given lines.
   struct Remark {
-    enum What : uint8_t { unreadScore, droppedLine, noPatchAction } what;
+    enum What : uint8_t { unreadScore, unreadOptions, blankInFront, noText, droppedLine, noPatchAction } what;
     uint32_t line;
   };
   const std::vector<Remark>& remarks() const { return remarks_; }
@@ -52,12 +63,11 @@ class TKwObj {
   using Digest = std::array<uint8_t, 16>;
 
   uint32_t AddBlock(TBLOCK text);
-  bool AddKwLine(const TQKFILE* image, const TQKLINE& line, uint32_t index);
-  bool ApplyPatchSection(const TQKFILE* image, const TQKSECTION& patch);
-  bool ApplyPatchLine(const TQKFILE* image, const TQKLINE& patch, uint32_t& cursor);
-  bool ApplyPatchSortedMd5Line(TBLOCK digest, uint8_t action);
-  bool SameLine(const TQKFILE* image, const TQKLINE& patch, const TQKLINE& line) const;
-  Digest NameOf(const TQKSECTION& section) const;
+  void AddKwLine(const TQKFILE& image, TQKLINE line);
+  void AddPatched(const TQKFILE& image, const TQKSECTION& section, const PatchedSection& patched);
+  void Report(uint32_t image, std::string text, bool isOrphan = false) {
+    problems_.push_back({image, std::move(text), isOrphan});
+  }
   TBLOCK Text(uint32_t offset, uint32_t length) const { return {length, pool_.data() + offset}; }
   uint64_t ImageSize() const;
 
@@ -65,6 +75,7 @@ class TKwObj {
   void AddPatternLine(TBLOCK line);
   bool AddLitteralLine(TBLOCK line);
   void AddSortedMd5Line(TBLOCK line);
+  void Remember(Remark::What what) { remarks_.push_back({what, currentLine_}); }
   TQKLINE BeginLine(TBLOCK& line);
   void EndStringLine(TQKLINE& record, TBLOCK text);
   TBLOCK UnspecialiseLine(TBLOCK line);
@@ -79,7 +90,10 @@ class TKwObj {
   std::vector<TQKALT> alternatives_;
   std::vector<TQKWORD> words_;
   std::vector<uint8_t> pool_;
-  std::set<Digest> names_;  // of the regular sections
+  std::set<Digest> names_;         // of the regular sections
+  std::vector<uint32_t> origins_;  // the image that each section came from
+  uint32_t images_ = 0;
+  std::vector<Problem> problems_;
 
   bool patchMode_ = false;
   uint32_t currentLine_ = 0;
@@ -87,8 +101,16 @@ class TKwObj {
   std::vector<Remark> remarks_;
 };
 
-// Takes the action that begins a line of a patch section: 1 "++" append, 2 "+" insert, 3 "-" and 5 "--"
-// remove, 4 "=" find. 0 when there is none.
+// What a line of a patch section does: "++" appends it, "+" inserts it, "-" and "--" remove the line that is
+// equal, "=" finds it, so that lines are inserted behind.
+enum PatchAction : uint8_t {
+  patchAppend = 1,
+  patchInsert = 2,
+  patchRemove = 3,
+  patchFind = 4,
+  patchRemoveToo = 5
+};
+// Takes the action that begins such a line; 0 when there is none.
 uint8_t GetPatchDicoAction(TBLOCK& text);
 // The name of a section without the character that tells its kind.
 TBLOCK NameWithoutKind(TBLOCK name);

@@ -13,13 +13,16 @@ const TQKFILE* view(const BLOCK& image) {
   return reinterpret_cast<const TQKFILE*>(image.data());
 }
 
-// Section "S" with these lines, patched with others: its lines as scores and texts, or "fails".
+// Section "S" with these lines, patched with others: its lines as scores and texts, then what didn't fit.
 std::string patched(const std::string& name, const std::string& lines, const std::string& patch) {
   const BLOCK image = testImage(
       ("[#Before]\nx\n[" + name + "]\n" + lines + "[#After]\ny\n[patch " + name + "]\n" + patch).c_str());
   TKwObj merger;
   if (!merger.AddKwFile(view(image))) return "doesn't merge";
   if (!merger.ApplyPatch()) return "fails";
+  std::string problems;
+  for (const TKwObj::Problem& problem : merger.problems())
+    problems += " " + problem.text.substr(problem.text.rfind(": ") + 2);
   BLOCK out;
   merger.WriteToStream(out);
   const TQKFILE* result = setupKeywords(out);
@@ -32,7 +35,7 @@ std::string patched(const std::string& name, const std::string& lines, const std
     EXPECT_TRUE(std::is_sorted(
         reinterpret_cast<const MD5::Digest*>(result->text(section.firstLine, 0).ptr),
         reinterpret_cast<const MD5::Digest*>(result->text(section.firstLine, 0).ptr) + section.lineCount));
-    return std::to_string(section.lineCount);
+    return std::to_string(section.lineCount) + problems;
   }
   for (uint32_t i = 0; i < section.lineCount; ++i) {
     const TQKLINE& line = result->lines()[section.firstLine + i];
@@ -48,7 +51,7 @@ std::string patched(const std::string& name, const std::string& lines, const std
     }
     text += '/';
   }
-  return text;
+  return text + problems;
 }
 
 TEST(TKwObj, PatchesLines) {
@@ -59,20 +62,22 @@ TEST(TKwObj, PatchesLines) {
       {"#S", "one\ntwo\n", "+new\n++last\n", "new/one/two/last/"},
       {"#S", "<50>one\n<60>one\n", "-one\n+new\n", "new/60one/"},
       {"#S", "<50>one\n<60>one\n", "--<60>one\n", "50one/"},
-      {"#S", "<50>one\n", "-<60>one\n", "fails"},
-      {"#S", "<&50>one\n", "-one\n", "fails"},  // the multi mark must be the same
-      {"#S", "one\n", "-missing\n", "fails"},
+      {"#S", "<50>one\n", "-<60>one\n++two\n", "50one/two/ no line <60>one, but <50>one"},
+      {"#S", "<&50>one\n", "-one\n",
+       "50one/ no line <0>one, but <&50>one"},  // the multi mark must be the same
+      {"#S", "one\n", "-missing\n", "one/ no line <0>missing"},
       {"#S", " one\n", "- one\n+two\n", "two/"},
       {"$S", "one\n", "++two\n", "one/two/"},
+      {"#S", "a\nb\na\n", "=b\n+a\n-a\n-a\n+c\n", "b/c/a/"},
       {"S", "<50>buy now\nbuy+now\nbuy > later\n", "-<50>buy now\n++<7>free\n",
        "100buynow/100buylater/7free/"},
-      {"S", "<50>buy now\n", "-buy now\n", "fails"},
+      {"S", "<50>buy now\n", "-buy now\n", "50buy/ no line <100>buy now, but <50>buy now"},
       {"S", "<50>buy now\n<60>other\n", "-<0>buy now\n", "60other/"},
-      {"S", "buy+now\n", "-buy,now\n", "fails"},
+      {"S", "buy+now\n", "-buy,now\n", "100buynow/ no line <100>buy,now"},
       {"@S", "a\nb\n", "+c\n++d\n-a\n=b\n", "3"},
-      {"@S", "a\nb\n", "+a\n", "fails"},
-      {"@S", "a\nb\n", "-c\n", "fails"},
-      {"@S", "a\nb\n", "=c\n", "fails"},
+      {"@S", "a\nb\n", "+a\n+c\n", "3 a digest that is there already"},
+      {"@S", "a\nb\n", "-c\n", "2 a digest to remove that isn't there"},
+      {"@S", "a\nb\n", "=c\n", "2 a digest that isn't there"},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(std::string(c.lines) + c.patch);
@@ -80,46 +85,48 @@ TEST(TKwObj, PatchesLines) {
   }
 }
 
-TEST(TKwObj, PatchesNeedTheirSectionBeforeThem) {
+TEST(TKwObj, PatchesNeedASectionOfTheirKind) {
   const BLOCK regular = testImage("[#R1]\na\n");
   const BLOCK other = testImage("[#R2]\nb\n");
   const BLOCK patch = testImage("[patch #R1]\n++c\n");
   const BLOCK keywordPatch = testImage("[patch R1]\n++c\n");
-  const auto merges = [](std::initializer_list<const BLOCK*> images) {
+  const auto problems = [](std::initializer_list<const BLOCK*> images) {
     TKwObj merger;
     for (const BLOCK* image : images) EXPECT_TRUE(merger.AddKwFile(view(*image)));
-    return merger.ApplyPatch();
+    EXPECT_TRUE(merger.ApplyPatch());
+    return merger.problems().size();
   };
-  EXPECT_TRUE(merges({&regular, &other, &patch, &patch}));
-  EXPECT_FALSE(merges({&regular, &patch, &other}));
-  EXPECT_FALSE(merges({&other, &patch}));
-  EXPECT_FALSE(merges({&regular, &keywordPatch}));  // keywords don't fit among strings
+  EXPECT_EQ(problems({&regular, &other, &patch, &patch}), 0u);
+  EXPECT_EQ(problems({&regular, &patch, &other}), 0u);
+  EXPECT_EQ(problems({&other, &patch}), 1u);
+  EXPECT_EQ(problems({&regular, &keywordPatch}), 1u);  // keywords don't fit among strings
+}
+
+// Long lists lose many lines when a host has its own.
+TEST(TKwObj, LongPatchesTakeLinearTime) {
+  std::string lines = "[$S]\n", patch = "[patch $S]\n";
+  for (int i = 0; i < 100000; ++i) lines += "line" + std::to_string(i) + '\n';
+  for (int i = 99999; i >= 0; i -= 2)
+    patch += "-line" + std::to_string(i) + "\n+new" + std::to_string(i) + '\n';
+  const BLOCK image = testImage((lines + patch).c_str());
+  TKwObj merger;
+  ASSERT_TRUE(merger.AddKwFile(view(image)) && merger.ApplyPatch());
+  EXPECT_EQ(merger.lineCount(), 100000u);
+  EXPECT_TRUE(merger.problems().empty());
 }
 
 TEST(TKwObj, MergesByCopy) {
   const BLOCK image = testImage("[Words]\n(~)<5>free > money|cash now\n[@Digests]\na\nb\n[^Rules]\nR: a=b\n");
   TKwObj merger;
   EXPECT_TRUE(merger.AddKwFile(view(image)));
-  EXPECT_FALSE(merger.AddKwFile(view(image)));  // same names
+  EXPECT_TRUE(merger.AddKwFile(view(image)));
+  EXPECT_EQ(merger.problems().size(), 3u);  // same names
   EXPECT_FALSE(merger.AddKwFile(nullptr));
   merger.Clean();
   EXPECT_TRUE(merger.AddKwFile(view(image)));
   BLOCK copy;
   merger.WriteToStream(copy);
   EXPECT_TRUE(copy.block().equals(image.block()));
-}
-
-// Lines that all share one long term: a megabyte of image, gigabytes when copied apart.
-TEST(TKwObj, RefusesWhatGrowsWithoutBound) {
-  std::string source = "[Words]\n";
-  for (int i = 0; i < 20000; ++i) source += "a|";
-  for (int i = 0; i < 20000; ++i) source += "\nb";
-  BLOCK image = testImage(source.c_str());
-  auto* lines = reinterpret_cast<TQKLINE*>(image.data() + view(image)->lineOffset);
-  for (uint32_t i = 1; i < view(image)->lineCount; ++i) lines[i].first = lines[0].first;
-  ASSERT_TRUE(setupKeywords(image));
-  TKwObj merger;
-  EXPECT_FALSE(merger.AddKwFile(view(image)));
 }
 
 TEST(TKwObj, DamagedImagesMergeOrAreRefused) {

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "dictionary/regexfields.h"
+
 namespace {
 
 constexpr int kMaxNesting = 100;
@@ -213,12 +215,28 @@ bool TQEXPR::compilePattern() {
   return compiled || fail(regex.getError());
 }
 
-bool TQEXPR::findSection() {
-  if (variable2.empty()) section = index->sectionByName(variable);
-  if (section) {
-    field = 0;  // its rules are counted, or nothing is
-    return true;
+// For rules of a section "none" is the opposite of "some", which the count tells.
+bool TQEXPR::invertCount() {
+  if (countMax == -1u) {
+    countMax = countMin - 1;
+    countMin = 0;
+  } else if (countMin == 0) {
+    countMin = countMax + 1;
+    countMax = -1u;
+  } else {
+    return fail("Count before a section with <> or != : -> ", variable);
   }
+  return true;
+}
+
+bool TQEXPR::findSection() {
+  const bool isHeader = field == regexField("@Hdr");
+  if (variable2.empty() && !isHeader) section = index->sectionByName(variable);
+  if (section && section->kind == kwRules) {
+    field = 0;  // its rules are counted
+    return op == countMatching || op == allMatch || invertCount();
+  }
+  section = nullptr;
   if (!field) return fail("Unknown variable, unknown or empty section: -> ", variable);
   section = index->sectionByName(value);
   return section || fail("Unknown or empty section : -> ", value);

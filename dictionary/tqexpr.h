@@ -87,6 +87,7 @@ class TQEXPR {
   bool parseSelector();
   bool compilePattern();
   bool findSection();
+  bool invertCount();
   std::unique_ptr<TQEXPR> another() const { return std::make_unique<TQEXPR>(index, pool, shared); }
   void select(TBLOCKVECT& values, TBLOCKVECT& spare) const;
 

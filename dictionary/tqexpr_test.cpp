@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "dictionary/regexfields.h"
 #include "dictionary/testimage.h"
 
 namespace {
@@ -76,6 +77,7 @@ TEST_F(Rules, Faults) {
       {"From , Replyto=x", "ok"},
       {"From$=Suspects", "ok"},
       {"OtherRules$=x", "ok"},
+      {"2=OtherRules$!=x", "Count before a section with <> or != : -> OtherRules"},
       {"Subject=ab(x", "Parenthesis missing ) : abx"},
   };
   for (const auto& [rule, expected] : cases) EXPECT_EQ(fault(rule), expected) << rule;
@@ -103,6 +105,34 @@ TEST_F(Rules, Trees) {
   EXPECT_EQ(reference.field, 0);
   EXPECT_EQ(reference.section, index_->sectionByName("OtherRules"));
   EXPECT_EQ(reference.countMin, 3u);
+}
+
+TEST_F(Rules, CriteriaOnSections) {
+  const struct {
+    const char* criterion;
+    int field;  // 0: rules of the section are counted
+    uint32_t countMin, countMax;
+  } cases[] = {
+      {"OtherRules$=One", 0, 1, -1u},
+      {"0=OtherRules$=One", 0, 0, 0},
+      {"OtherRules$!=One", 0, 0, 0},
+      {"OtherRules$<>One", 0, 0, 0},
+      {"0=OtherRules$!=One", 0, 1, -1u},
+      {"2<OtherRules$!=One", 0, 0, 2},
+      {"Tld$=Suspects", regexField("Tld"), 1,
+       -1u},  // a section that has no rules doesn't stand for the field
+      {"@Tld$=Suspects", regexField("@Hdr"), 1, -1u},
+      {"@OtherRules$!=Suspects", regexField("@Hdr"), 1, -1u},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.criterion);
+    TQEXPR parsed(index_.get(), nullptr);
+    ASSERT_TRUE(parsed.ParseRule(toBlock(c.criterion))) << parsed.error;
+    EXPECT_EQ(parsed.field, c.field);
+    EXPECT_EQ(parsed.section, index_->sectionByName(toBlock(c.field ? "Suspects" : "OtherRules")));
+    EXPECT_EQ(parsed.countMin, c.countMin);
+    EXPECT_EQ(parsed.countMax, c.countMax);
+  }
 }
 
 TEST_F(Rules, DepthAndLengthAreNoDanger) {

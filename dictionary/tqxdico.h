@@ -1,5 +1,18 @@
 // TQXDICO: the dictionary as one message sees it: a shared index and this message's own counters of the lines
 // that matched. One thread at a time.
+//
+// Who matches what:
+// - HSTUFF, the index that all scans share, answers what needs no counters: whether a text fits a section
+//   (sectionmatch.cpp, hstuff.cpp for hashed ones), a name or pattern for a text, one word against keyword
+//   lines (matchblock.cpp).
+// - TQXDICO asks it and counts the lines that fitted, so that the sum of a section can be told afterwards:
+//   texts (tqxdico_match.cpp), a text in any kind of section (scanblock.cpp), words written broken
+//   (brokenwords.cpp).
+// - KeywordSearch finds keyword lines in the words of a text and counts them there. Who looks for many
+// sections
+//   in the same words keeps one; TQXDICO::findKeywords makes one for a single section.
+// - Two words are compared in keywordword.cpp. Rules are parsed by TQEXPR, but only a message can evaluate
+// them.
 #pragma once
 
 #include <memory>

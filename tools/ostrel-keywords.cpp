@@ -1,7 +1,12 @@
 // Compiles keyword source files into a dictionary image.
+#include <sys/stat.h>
 #include <unistd.h>
 
+#include <cstdio>
+#include <cstdlib>
 #include <iostream>
+#include <memory>
+#include <string>
 
 #include "dictionary/kwcheck.h"
 #include "dictionary/kwsource.h"
@@ -14,6 +19,26 @@ int usage() {
                "  -w  treat warnings as errors\n"
                "  -z  write the image packed\n";
   return 2;
+}
+
+// A host may be reading the old image: it stays whole until the new one takes its place.
+bool replaceFile(const char* path, const BLOCK& bytes) {
+  const std::unique_ptr<char, decltype(&std::free)> target(realpath(path, nullptr), &std::free);
+  struct stat old;
+  const bool exists = target && stat(target.get(), &old) == 0;
+  if (exists && !S_ISREG(old.st_mode)) return bytes.saveTo(path);
+  const mode_t mask = umask(0);
+  umask(mask);
+
+  const std::string end = target ? target.get() : path;
+  std::string fresh = end + ".XXXXXX";
+  const int file = mkstemp(fresh.data());
+  if (file < 0) return false;
+  const bool readable = fchmod(file, exists ? old.st_mode & 07777 : 0666 & ~mask) == 0;
+  close(file);
+  if (readable && bytes.saveTo(fresh.c_str()) && std::rename(fresh.c_str(), end.c_str()) == 0) return true;
+  unlink(fresh.c_str());
+  return false;
 }
 
 }  // namespace
@@ -50,7 +75,7 @@ int main(int argc, char** argv) {
     std::cerr << output << ": can't be packed\n";
     return 1;
   }
-  if (!image.saveTo(output)) {
+  if (!replaceFile(output, image)) {
     std::cerr << output << ": can't be written\n";
     return 1;
   }

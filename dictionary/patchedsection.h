@@ -1,0 +1,52 @@
+// PatchedSection: the lines of a section while patches change them. They are found by their texts, so that
+// long patches of long sections take no longer than their lines.
+#pragma once
+
+#include <array>
+#include <list>
+#include <set>
+#include <string>
+#include <unordered_map>
+
+#include "dictionary/kwimage.h"
+
+class PatchedSection {
+ public:
+  // The patches must lie in the same image.
+  PatchedSection(const TQKFILE& image, const TQKSECTION& section);
+
+  // Applies a patch section as far as it fits; tell(text) is called for each line that doesn't.
+  template <class Tell>
+  void apply(const TQKSECTION& patch, Tell tell) {
+    if (!sameSort(patch)) return tell("its lines are of another kind");
+    cursor_ = lines_.begin();
+    for (uint32_t i = 0; i < patch.lineCount; ++i)
+      if (const std::string fault = apply(image_.lines()[patch.firstLine + i]); !fault.empty()) tell(fault);
+  }
+
+  using Digest = std::array<uint8_t, 16>;
+  struct Line {
+    const TQKLINE* record;
+    uint32_t place;  // grows from line to line while `inOrder_`
+  };
+  const std::list<Line>& lines() const { return lines_; }
+  const std::set<Digest>& digests() const { return digests_; }  // in place of lines, when it has them
+
+ private:
+  using Lines = std::list<Line>;
+  using ByText = std::unordered_multimap<std::string, Lines::iterator>;
+  bool sameSort(const TQKSECTION& patch) const;
+  std::string apply(const TQKLINE& patch);  // what is wrong with it
+  std::string applyDigest(const TQKLINE& patch);
+  Lines::iterator insert(Lines::iterator at, const TQKLINE& line);
+  ByText::iterator find(const TQKLINE& patch, const std::string& text);
+  bool isBefore(Lines::iterator a, Lines::iterator b);
+
+  const TQKFILE& image_;
+  const TQKSECTION& section_;
+  std::set<Digest> digests_;
+  Lines lines_;
+  ByText byText_;
+  Lines::iterator cursor_;
+  bool inOrder_ = true;
+};
