@@ -3,11 +3,13 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
 #include "core/flagset.h"
 #include "office/compound.h"
+#include "toolkit/zip.h"
 
 enum class PackageFlag {
   internalErrorWhileUnzipping,
@@ -72,6 +74,8 @@ struct ooxml_metadata_s {
 
 struct ooxml_document_s {
   uint32_t documentSize = 0;
+  std::optional<ZipArchive>
+      archive;  // can be shown, but read only while the caller keeps the document's data
   std::vector<ooxml_embedded_ole_s> embeddedOles;
   std::vector<ooxml_embedded_file_s> embeddedFiles;
   std::vector<ooxml_embedded_file_s> embeddedImages;

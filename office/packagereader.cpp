@@ -200,12 +200,13 @@ class PackageReader {
 OfficeResult parse_ooxml_document(std::string_view data, Analysis& analysis,
                                   std::unique_ptr<ooxml_document_s>& out) {
   if (data.empty()) return kOfficeEmpty;
-  const ZipArchive archive(data);
+  auto document = std::make_unique<ooxml_document_s>();
+  const ZipArchive& archive = document->archive.emplace(data);
   if (archive.result() == ZipResult::outOfMemory) throw std::bad_alloc();
   const auto& parts = archive.entries();
   if (!parts.empty() && !isPackage(parts)) return kOfficeOtherZip;
 
-  out = std::make_unique<ooxml_document_s>();
+  out = std::move(document);
   out->documentSize = static_cast<uint32_t>(data.size());
   if (archive.result() == ZipResult::brokenList) out->flags.set(PackageFlag::internalErrorWhileUnzipping);
   if (archive.result() == ZipResult::damaged) out->flags.set(PackageFlag::malformedZipFile);
