@@ -10,19 +10,25 @@
 
 void checkBlackAndWhite(const TQXMSG& message, Evidence& evidence);  // clientlists.cpp
 void checkDates(const TQXMSG& message, Evidence& evidence);
-void checkHeader(const TQXMSG& message, Evidence& evidence);  // headerscore.cpp
+void checkForgedMailer(const TQXMSG& message, Evidence& evidence);  // clockid.cpp
+void checkFrom(const TQXMSG& message, Evidence& evidence);          // sender.cpp
+void checkHeader(const TQXMSG& message, Evidence& evidence);        // headerscore.cpp
 void checkHeaderRegex(const TQXMSG& message, Evidence& evidence);
+void checkMailSpring(const TQXMSG& message, Evidence& evidence);  // sender.cpp
+void checkMessageId(const TQXMSG& message, Evidence& evidence);
 void checkRegex(const TQXMSG& message, Evidence& evidence);
 void checkSpamHdr(const TQXMSG& message, Evidence& evidence);  // headerscore.cpp
+void checkSubject(const TQXMSG& message, Evidence& evidence);
+void checkTo(const TQXMSG& message, Evidence& evidence);  // sender.cpp
 
 // --- Checks that the road to the verdict runs by itself (verdict.cpp, filters.cpp) ---
 
 // The lists of senders and recipients that the host gives with a message (callerlists.cpp).
 void checkCallerList(const TQXMSG& message, Evidence& evidence, TBLOCK list);
-// Whether the recipient's own lists have the sender.
+// Whether the recipient's own lists have the sender (mailboxlists.cpp).
 bool checkMailboxLists(const TQXMSG& message, const char* mailbox);
 
-// Set the status of what isn't spam; those that tell it whether they did.
+// Set the status of what isn't spam (notification.cpp, grades.cpp).
 void checkVirus(const TQXMSG& message, Evidence& evidence);
 void checkNotification(const TQXMSG& message, Evidence& evidence);
 bool checkTransactional(const TQXMSG& message, Evidence& evidence);
@@ -32,9 +38,10 @@ void checkSuspect(const TQXMSG& message, Evidence& evidence);
 void checkSpamType(const TQXMSG& message, Evidence& evidence);  // what kind of spam it is
 
 // White checks.
-void checkWhiteRecip(const TQXMSG& message, Evidence& evidence);
-void checkEmails(const TQXMSG& message, Evidence& evidence, bool white);
+void checkWhiteRecip(const TQXMSG& message, Evidence& evidence);          // senderlists.cpp
+void checkEmails(const TQXMSG& message, Evidence& evidence, bool white);  // and black ones; senderlists.cpp
 void checkHtmlMeta(const TQXMSG& message, Evidence& evidence, const SectionName& section, bool silent);
 void checkAttach(const TQXMSG& message, Evidence& evidence);
-void checkResit(const TQXMSG& message, Evidence& evidence);
-bool checkMailingList(const TQXMSG& message);  // whether it comes from one
+void checkResit(const TQXMSG& message, Evidence& evidence);  // grades.cpp
+bool checkMailingList(const TQXMSG& message);                // whether it comes from one
+bool IsListBounceAddress(TBLOCK address, TBLOCK listId);     // mailinglist.cpp

@@ -28,7 +28,7 @@ struct Filter {
 constexpr Filter headerFilters[] = {
     {"Hdr", checkSpamHdr},
     {"Received"},
-    {"MessageId"},
+    {"MessageId", checkMessageId},
     {"HeaderRegex", checkHeaderRegex},
 };
 
@@ -37,12 +37,12 @@ constexpr Filter contentFilters[] = {
     {"Header", checkHeader},
     {"Summer"},
     {"Dates", checkDates},
-    {"ForgedMailer"},
+    {"ForgedMailer", checkForgedMailer},
     {"Cid"},
     {"Boundary"},
     {"ThreadIndex"},
-    {"To"},
-    {"Subject"},
+    {"To", checkTo},
+    {"Subject", checkSubject},
     {"SpamCause"},
     {"MsgStructure"},
     {"Html"},
@@ -52,10 +52,10 @@ constexpr Filter contentFilters[] = {
     {"Phone"},
     {"HiddenUrl"},
     {"AntiBayes"},
-    {"MailSpring"},
+    {"MailSpring", checkMailSpring},
     {"BlackLinks"},
     {"LinkText"},
-    {"From"},
+    {"From", checkFrom},
     {""},  // LoSeHa
     {"Regex", checkRegex},
     {"Phishing"},

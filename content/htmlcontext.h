@@ -124,6 +124,7 @@ struct THTMLCONTEXT : HtmlFindings {
   THTMLCONTEXT& operator=(const THTMLCONTEXT&) = delete;
   void clear();
   void setFlag(uint32_t mask, bool on) { flags = on ? flags | mask : flags & ~mask; }
+  const TBLOCK* metaValue(TBLOCK name) const;  // null for a name that isn't kept
 
   BLOCK textBuffer;  // of `text`
   std::vector<THITEM> items;

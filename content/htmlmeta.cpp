@@ -24,6 +24,12 @@ bool findParameter(TBLOCK content, std::string_view name, TBLOCK& value) {
 
 }  // namespace
 
+const TBLOCK* THTMLCONTEXT::metaValue(TBLOCK name) const {
+  for (uint32_t i = 0; i < hmCount; ++i)
+    if (TBLOCK::BlockCompareStr(name, HtmlMetaTokens[i])) return &metaValues[i];
+  return nullptr;
+}
+
 void THTMLCONTEXT::parseMeta(TBLOCK tag) {
   TBLOCK kind, content, value;
   const bool hasContent = GetTagParamValue(tag, "content", content);

@@ -70,7 +70,8 @@ void THTMLCONTEXT::readItems(TBLOCK html, const TCharset* given) {
 void THTMLCONTEXT::doItem() {
   const bool withPatterns =
       dico->index().asksAbout({regexField("Html"), regexField("AdnHtml"), regexField("AdnAttach"),
-                               regexField("Table"), regexField("AdnTable")});
+                               regexField("Table"), regexField("AdnTable")}) ||
+      dico->index().sectionByName("NOTIFICATION-HTML");
   for (const THITEM& item : items) {
     TBLOCK value;
     switch (item.kind) {

@@ -1,0 +1,106 @@
+// Grades of mail that isn't spam: transactional, community, commercial, suspect. One that applies replaces
+// the evidence by its own.
+#include "checks/checks.h"
+#include "checks/scoring.h"
+
+namespace {
+
+// Whether the host wants a grade: by its switches, or by a profile word for this message.
+bool isWanted(const TQXMSG& message, int32_t check, const char* profileWord) {
+  return message.scan.isOn(check) || message.host.profil.patternStrCount(profileWord);
+}
+
+// One rule of `section` is all the evidence; whether one holds.
+bool gradeByRule(const TQXMSG& message, Evidence& evidence, const SectionName& section, int32_t points,
+                 int32_t status) {
+  const std::optional<STR> rule = message.rules.name(section);
+  if (!rule) return false;
+  evidence.restore({});
+  evidence.add(points, *rule);
+  evidence.spamState = status;
+  return true;
+}
+
+void scoreKeywords(const TQXMSG& message, Evidence& evidence, const char* section) {
+  const BodyFacts& body = message.body;
+  checkKeywordBlockList(message, evidence, section, body.aliasWords, 0, false, " in alias");
+  checkKeywordBlockList(message, evidence, section, body.subjectWords, 0, false, " in subject");
+  checkKeywordBlockList(message, evidence, section, body.words, 0, false, "");
+}
+
+}  // namespace
+
+bool checkTransactional(const TQXMSG& message, Evidence& evidence) {
+  const Scoring before = evidence;
+  evidence.restore({});
+  const bool found = checkWordGroups(message, evidence, "TransactionalWordGroups");
+  if (found && isWanted(message, QX_CHECK_TRANSACTIONAL, "CheckTR"))
+    evidence.spamState = QX_TRANSACTIONAL;
+  else
+    evidence.restore(before);
+  return found;
+}
+
+bool checkCommunity(const TQXMSG& message, Evidence& evidence) {
+  constexpr int32_t notices = 1 << 7, noticePoints = 10;  // what forums and the like send by themselves
+  STR rule;
+  Rules::Run run;
+  run.limit = 0;
+  run.label = &rule;
+  if (!message.rules.run(message.dico->sectionByName("Community"), run)) return false;
+  if (isWanted(message, QX_CHECK_COMMUNITY & ~notices, "CheckCO") ||
+      (run.points == noticePoints && isWanted(message, notices, "CheckSN"))) {
+    evidence.restore({});
+    evidence.add(run.points, rule);
+    evidence.spamState = QX_COMMUNITY;
+  }
+  return true;
+}
+
+bool checkCommercial(const TQXMSG& message, Evidence& evidence) {
+  if (!isWanted(message, QX_CHECK_COMMERCIAL, "CheckCE")) return false;
+  if (!message.rules.hold("No-CE")) {
+    const Scoring before = evidence;
+    evidence.restore({});
+    bool found = checkWordGroups(message, evidence, "CommercialWordGroups");
+    if (found)
+      evidence.spamState = QX_COMMERCIAL_MCE;
+    else
+      found = gradeByRule(message, evidence, "MCE-Regex", 17, QX_COMMERCIAL_MCE);
+    if (gradeByRule(message, evidence, "DCE-Regex", 107, QX_COMMERCIAL_DCE)) return true;
+    if (found)
+      gradeByRule(message, evidence, "PCE-Regex", 7, QX_COMMERCIAL);
+    else
+      evidence.restore(before);
+  }
+  return evidence.spamState != QX_CLEAN;
+}
+
+void checkSuspect(const TQXMSG& message, Evidence& evidence) {
+  if (!isWanted(message, QX_CHECK_SUSPECT, "CheckSuspect") || message.rules.hold("No-SuspectEmail")) return;
+  const Scoring before = evidence;
+  evidence.restore({});
+  scoreKeywords(message, evidence, "SuspectEmail-Group");
+  if (evidence.score > 0) scoreKeywords(message, evidence, "LegitEmail-Words");
+  if (evidence.score <= 0) {
+    evidence.restore({});
+    checkRuleSection(message, evidence, "SuspectEmail-Regex", false);
+  } else if (!checkWordGroups(message, evidence, "SuspectEmailGroups")) {
+    evidence.restore({});
+  }
+  if (evidence.score > 0)
+    evidence.spamState = QX_SUSPECT;
+  else
+    evidence.restore(before);
+}
+
+void checkSpamType(const TQXMSG& message, Evidence& evidence) {
+  if (!isWanted(message, QX_CHECK_SPAM_TYPE, "CheckSpamType")) return;
+  if (const Rules::Match match = message.rules.first("SpamType")) evidence.spamState = match.line->score;
+}
+
+void checkResit(const TQXMSG& message, Evidence& evidence) {
+  checkWordGroups(message, evidence, "ResitWordGroups");
+  checkKeywordBlockList(message, evidence, "ResitWords", message.body.subjectWords, 0, false, " in subject");
+  checkKeywordBlockList(message, evidence, "ResitWords", message.body.words, 0, false, "");
+}
