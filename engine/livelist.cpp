@@ -5,7 +5,7 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <cstring>
+#include <new>
 
 #include "content/tagparams.h"
 #include "core/md5.h"
@@ -14,6 +14,7 @@
 namespace {
 
 constexpr uint32_t kLongestText = 64 << 20;
+constexpr uint32_t kRoom = 1 << 16;  // for lines, taken at once
 
 // The text before the last `c`; all when there is none.
 TBLOCK beforeLast(TBLOCK text, char c) {
@@ -93,6 +94,7 @@ QXRT_list::QXRT_list(TBLOCK line, const STR& directory, int64_t timestamp) : att
   patterns_ = number("match", 0);
   icase_ = number("icase", 0);
   commentFields_ = number("comments", -1);
+  clear();
 
   if (directory.empty()) return;
   MD5 digest;
@@ -101,13 +103,20 @@ QXRT_list::QXRT_list(TBLOCK line, const STR& directory, int64_t timestamp) : att
   cachePath = directory;
   cachePath.append("/").append(digest.toString());
   loadCache();
-  index();
+}
+
+void QXRT_list::clear() {
+  table_.clear();
+  table_.flags = icase_ ? HASHTAB::lower : HASHTAB::exact;
+  table_.setCapacity(10000);
+  keys_.empty();
+  lines_.clear();
+  size_ = 0;
+  last_.clear();
 }
 
 void QXRT_list::loadCache() {
-  if (cachePath.empty()) return;
-  BLOCK cached(cachePath.c_str());
-  if (cached.length()) text_ = std::move(cached);
+  if (!cachePath.empty()) add(BLOCK(cachePath.c_str()).block());
 }
 
 bool QXRT_list::holds(TBLOCK value) const {
@@ -128,48 +137,48 @@ TBLOCK QXRT_list::entry(TBLOCK line) const {
   return TBLOCK::BlockCompareStr(line, "(null)") ? TBLOCK{} : line;
 }
 
-// Reads the text anew and keeps only the lines that bring new keys, so that a server that repeats itself
-// costs no memory. What is kept moves to the left, behind what was read.
-void QXRT_list::index() {
-  table_.clear();
-  table_.flags = icase_ ? HASHTAB::lower : HASHTAB::exact;
-  table_.setCapacity(10000);
-  keys_.empty();
-
-  uint8_t* kept = text_.data();
-  TBLOCK rest = text_.block(), last;
-  while (!rest.empty()) {
-    last = rest;
-    const TBLOCK line = TBLOCK::NextHeaderLine(rest);
-    const TBLOCK found = entry(line);
-    if (rest.empty() || found.empty() || table_.findKey(found) >= 0) continue;
-    std::memmove(kept, line.ptr, line.len);
-    const TBLOCK key{found.len, kept + (found.ptr - line.ptr)};
-    table_.insert(key, 0);
-    if (patterns_) keys_.append(key);
-    kept += line.len;
-    *kept++ = '\n';
+void QXRT_list::add(TBLOCK text) {
+  if (text.empty()) return;
+  addLine(last_.block());
+  for (;;) {
+    const TBLOCK line = TBLOCK::NextHeaderLine(text);
+    if (text.empty()) {
+      last_ = STR(line);
+      return;
+    }
+    addLine(line);
   }
-  if (!last.empty()) std::memmove(kept, last.ptr, last.len);
-  const auto length = static_cast<uint32_t>(kept - text_.data()) + last.len;
-  text_.removeEnd(text_.length() - length);
+}
+
+// Only lines that bring new keys are kept, so that a server that repeats itself costs no memory.
+void QXRT_list::addLine(TBLOCK line) {
+  const TBLOCK found = entry(line);
+  if (found.empty() || table_.findKey(found) >= 0) return;
+  if (lines_.empty() || lines_.back().capacity() - lines_.back().length() <= line.len)
+    lines_.emplace_back(std::max(kRoom, line.len + 1));
+  BLOCK& room = lines_.back();
+  const uint32_t start = room.length();
+  if (!room.add(line) || !room.add('\n')) throw std::bad_alloc();
+  size_ += line.len + 1;
+  const TBLOCK key{found.len, room.data() + start + (found.ptr - line.ptr)};
+  table_.insert(key, 0);
+  if (patterns_) keys_.append(key);
 }
 
 void QXRT_list::update() {
   TBLOCK body = download.block();
   charset.decode(body, body);
-  if (!body.empty()) {
-    const bool tooLong = uint64_t{text_.length()} + body.len >= kLongestText;
-    if (asksForAll() || tooLong) text_.empty();
-    since = tooLong && !asksForAll() ? 0 : asked;  // all is needed next time
-    if (text_.length()) text_.add('\n');
-    text_.add(body);
-  } else {
-    since = asked;
+  const bool complete = asksForAll();
+  since = asked;
+  if (body.empty()) {
     if (!download.capacity()) loadCache();  // nothing ever came; another process may know more
+    return;
   }
-  index();
-  if (!cachePath.empty() && !body.empty()) save();
+  const bool tooLong = uint64_t{size()} + body.len > kLongestText;
+  if (tooLong && !complete) since = 0;  // all of it is needed next time
+  if (tooLong || complete) clear();
+  add(body);
+  if (!cachePath.empty()) save();
 }
 
 // A new file takes the place of the old one, so that no reader ever sees half of one.
@@ -178,7 +187,8 @@ void QXRT_list::save() const {
   path.append(".XXXXXX");
   const int file = mkostemp(path.data(), O_CLOEXEC);
   if (file < 0) return;
-  const bool written = writeAll(file, text_.block());
+  const auto write = [file](const BLOCK& text) { return writeAll(file, text.block()); };
+  const bool written = std::ranges::all_of(lines_, write) && writeAll(file, last_.block());
   if (close(file) || !written || rename(path.c_str(), cachePath.c_str())) unlink(path.c_str());
 }
 

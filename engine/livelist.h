@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <cstdio>
+#include <deque>
 #include <memory>
 #include <vector>
 
@@ -58,20 +59,23 @@ struct QXRT_list {
   std::unique_ptr<FILE, Close> log;
 
   uint32_t count() const { return static_cast<uint32_t>(table_.count()); }
-  bool empty() const { return !text_.length(); }
-  uint32_t size() const { return text_.length(); }
+  uint32_t size() const { return size_ + static_cast<uint32_t>(last_.size()); }  // bytes of its text
 
  private:
   TBLOCK entry(TBLOCK line) const;
   bool asksForAll() const { return !since || since >= asked; }
+  void clear();
   void loadCache();
-  void index();
+  void add(TBLOCK text);
+  void addLine(TBLOCK line);
   void save() const;
 
-  const STR attributes_;   // profiles view them
-  bool patterns_, icase_;  // whether keys have stars, or are compared without regard to case
-  int32_t commentFields_;  // how many end a line, behind ';'; -1: all
-  BLOCK text_;             // a line for each key, and a last one that isn't read
-  HASHTAB table_;          // views text_
-  TBLOCKVECT keys_;        // likewise, in their order; only of patterns
+  const STR attributes_;     // profiles view them
+  bool patterns_, icase_;    // whether keys have stars, or are compared without regard to case
+  int32_t commentFields_;    // how many end a line, behind ';'; -1: all
+  std::deque<BLOCK> lines_;  // those that brought a key; their bytes never move
+  uint32_t size_ = 0;        // of all of them
+  STR last_;                 // the last line of a text isn't read before more comes
+  HASHTAB table_;            // the keys, views of lines_
+  TBLOCKVECT keys_;          // likewise, in their order; only of patterns
 };

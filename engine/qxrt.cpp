@@ -133,8 +133,8 @@ int QXRT::Free(HTTP_client_session& session) {
   if (list.log) {
     const std::string_view address = beforeQuery(session.url);
     fprintf(list.log.get(), "%p %s in %llds, l:%u s:%u %.*s\n", static_cast<void*>(&list),
-            list.empty() ? "NOK" : "OK", static_cast<long long>(time(nullptr) - list.asked), list.count(),
-            list.empty() ? list.download.length() : list.size(), width(address), address.data());
+            list.size() ? "OK" : "NOK", static_cast<long long>(time(nullptr) - list.asked), list.count(),
+            list.size() ? list.size() : list.download.length(), width(address), address.data());
     list.log.reset();
   }
   list.idleUntil = Poll::Now() + list.updateFrequency;
