@@ -31,6 +31,9 @@ void scoreKeywords(const TQXMSG& message, Evidence& evidence, const char* sectio
 }  // namespace
 
 bool checkTransactional(const TQXMSG& message, Evidence& evidence) {
+  // Without other grades nobody needs the answer.
+  constexpr int32_t grades = QX_CHECK_TRANSACTIONAL | QX_CHECK_COMMUNITY | QX_CHECK_COMMERCIAL;
+  if (!isWanted(message, grades, "Check*")) return false;
   const Scoring before = evidence;
   evidence.restore({});
   const bool found = checkWordGroups(message, evidence, "TransactionalWordGroups");

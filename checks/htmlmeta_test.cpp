@@ -14,8 +14,7 @@ TEST(HtmlMeta, FitsPatterns) {
         [=](const TQXMSG& message, Evidence& evidence) { checkHtmlMeta(message, evidence, "Metas", silent); };
   };
   const std::string dictionary = std::string("[#Metas]\n") + lines;
-  EXPECT_EQ(causesOf(check(false), text, dictionary),
-            "Generator:*editor* (-10);generator:Good*7 (-20)");
+  EXPECT_EQ(causesOf(check(false), text, dictionary), "Generator:*editor* (-10);generator:Good*7 (-20)");
   EXPECT_EQ(causesOf(check(true), text, dictionary), " (-10); (-20)");
 }
 

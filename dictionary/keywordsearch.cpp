@@ -235,10 +235,16 @@ int KeywordSearch::find(const TQKSECTION* section, uint32_t n) {
 }
 
 const TQKLINE* KeywordSearch::firstMatch(const TQKSECTION* section, uint32_t n) {
+  const KeyIndex* const lines = dico_->keyIndex(section);
+  if (!lines) return nullptr;
+  std::array<const KeyIndex::Group*, 256> groups{};  // by key
+  for (const KeyIndex::Group& group : lines->groups()) groups[group.key] = &group;
   const TQKLINE* first = nullptr;
   Fit how = no;
-  const auto matchKey = [&](uint8_t key, uint32_t letters, uint32_t start) {
-    for (const KeyedLine& keyed : dico_->linesByKey(section, key)) {
+  const auto matchGroup = [&](const KeyIndex::Group& group, uint32_t start) {
+    const uint32_t letters = wordAt(start).letters;
+    if (!group.letters.in(letters)) return;
+    for (const KeyedLine& keyed : lines->lines(group)) {
       if (first && first->id <= keyed.line) return;
       if (!keyed.letters.in(letters)) continue;
       const TQKLINE& line = image_.lines()[keyed.line];
@@ -250,8 +256,9 @@ const TQKLINE* KeywordSearch::firstMatch(const TQKSECTION* section, uint32_t n) 
     }
   };
   for (uint32_t start = 0; start < n; ++start) {
-    const Word& word = wordAt(start);
-    for (const uint8_t key : word.keys.plain()) matchKey(key, word.letters, start);
+    const WordKeys keys(words_[start]);
+    for (const uint8_t key : keys.plain())
+      if (groups[key]) matchGroup(*groups[key], start);
   }
   if (first) count(*first, how);
   return first;
