@@ -9,6 +9,7 @@
 // --- Filters, by their names in filters.cpp ---
 
 void checkBlackAndWhite(const TQXMSG& message, Evidence& evidence);  // clientlists.cpp
+void checkBoundary(const TQXMSG& message, Evidence& evidence);       // boundaries.cpp
 void checkDates(const TQXMSG& message, Evidence& evidence);
 void checkForgedMailer(const TQXMSG& message, Evidence& evidence);  // clockid.cpp
 void checkFrom(const TQXMSG& message, Evidence& evidence);          // sender.cpp
@@ -16,9 +17,14 @@ void checkHeader(const TQXMSG& message, Evidence& evidence);        // headersco
 void checkHeaderRegex(const TQXMSG& message, Evidence& evidence);
 void checkMailSpring(const TQXMSG& message, Evidence& evidence);  // sender.cpp
 void checkMessageId(const TQXMSG& message, Evidence& evidence);
+void checkMsgStructure(const TQXMSG& message, Evidence& evidence);  // structure.cpp
+void checkPartsCid(const TQXMSG& message, Evidence& evidence);      // contentids.cpp
+void checkReceived(const TQXMSG& message, Evidence& evidence);
 void checkRegex(const TQXMSG& message, Evidence& evidence);
-void checkSpamHdr(const TQXMSG& message, Evidence& evidence);  // headerscore.cpp
+void checkSpamCause(const TQXMSG& message, Evidence& evidence);  // earliercause.cpp
+void checkSpamHdr(const TQXMSG& message, Evidence& evidence);    // headerscore.cpp
 void checkSubject(const TQXMSG& message, Evidence& evidence);
+void checkThreadIndex(const TQXMSG& message, Evidence& evidence);
 void checkTo(const TQXMSG& message, Evidence& evidence);  // sender.cpp
 
 // --- Checks that the road to the verdict runs by itself (verdict.cpp, filters.cpp) ---

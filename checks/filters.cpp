@@ -27,7 +27,7 @@ struct Filter {
 
 constexpr Filter headerFilters[] = {
     {"Hdr", checkSpamHdr},
-    {"Received"},
+    {"Received", checkReceived},
     {"MessageId", checkMessageId},
     {"HeaderRegex", checkHeaderRegex},
 };
@@ -38,13 +38,13 @@ constexpr Filter contentFilters[] = {
     {"Summer"},
     {"Dates", checkDates},
     {"ForgedMailer", checkForgedMailer},
-    {"Cid"},
-    {"Boundary"},
-    {"ThreadIndex"},
+    {"Cid", checkPartsCid},
+    {"Boundary", checkBoundary},
+    {"ThreadIndex", checkThreadIndex},
     {"To", checkTo},
     {"Subject", checkSubject},
-    {"SpamCause"},
-    {"MsgStructure"},
+    {"SpamCause", checkSpamCause},
+    {"MsgStructure", checkMsgStructure},
     {"Html"},
     {"HtmlContext"},
     {"Javascript"},

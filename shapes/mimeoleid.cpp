@@ -10,11 +10,10 @@
 
 namespace {
 
-// False when a character is no hexadecimal digit. Of long numbers the last eight digits count.
+// False when a character is no hexadecimal digit.
 bool readHex(TBLOCK digits, uint32_t& value) {
   if (!digits.all(bitHexa)) return false;
-  value = 0;
-  for (const uint8_t c : digits) value = value << 4 | TBLOCK::Hexatable[c];
+  value = hexWord(digits);
   return true;
 }
 

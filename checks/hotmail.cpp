@@ -1,0 +1,77 @@
+// A relay of Hotmail's web mail that its own header fields belie.
+#include <algorithm>
+#include <ctime>
+
+#include "checks/received.h"
+#include "core/endswith.h"
+#include "regex/regex.h"
+#include "shapes/mimeoleid.h"
+
+namespace {
+
+bool isUsableIp(TBLOCK text) {
+  TIP ip;
+  ip.setBlock(text);
+  return !ip.unusable;
+}
+
+// What stands between "from" and the first "by" of a Received value.
+TBLOCK clientOf(TBLOCK value) {
+  constexpr std::string_view from = "from", by = "by";
+  const int64_t end = TBLOCK::FindFolded(value, toBlock(by));
+  if (end < 0) return {};
+  value = value.first(static_cast<uint32_t>(end));
+  const int64_t start = TBLOCK::FindFolded(value, toBlock(from));
+  return start < 0 ? TBLOCK{} : value.from(static_cast<uint32_t>(start + from.size())).trimmed();
+}
+
+// "... FILETIME=[low:high]", of 1990 at the earliest.
+bool isArrivalTime(TBLOCK value, const REGEXPOOL* pool) {
+  constexpr int64_t firstDay = 7305, daysAhead = 1000;
+  REGEXDETAILS found;
+  if (!REGEX(REGEXPOOL::_X_ORIGINAL_ARRIVAL_TIME, pool).matchWithDetails(value, found)) return false;
+  const int64_t day = win2posix_days({hexWord(found.get(2, value)), hexWord(found.get(3, value))});
+  return day >= firstDay && day < std::time(nullptr) / 86400 + daysAhead;
+}
+
+// Counts what Hotmail would have written otherwise, for both kinds of its relays.
+int oddities(const TQXMSG& message, TBLOCK relay) {
+  TBLOCK sender, email, ip, arrival;
+  const BLOCKRECEIVED* next = message.relays.labo;
+  const bool expected[] = {
+      message.readHeaderField("x-sender", sender),
+      message.readHeaderField("x-originating-email", email),
+      TBLOCK::EqualFolded(email, toBlock("[" + STR(sender) + "]")),
+      message.readHeaderField("x-originating-ip", ip),
+      isUsableIp(ip),
+      message.readHeaderField("x-originalarrivaltime", arrival),
+      isArrivalTime(arrival, message.pool),
+      next && TBLOCK::IsBlockPrefixedByStr(next->source, "from mail pickup service by"),
+      isUsableIp(clientOf(relay)),
+  };
+  return static_cast<int>(std::ranges::count(expected, false));
+}
+
+int davOddities(const TQXMSG& message, TBLOCK relay) {
+  const TBLOCK id = message.header.hdrMessageId;
+  TBLOCK server;
+  REGEXDETAILS found;
+  if (REGEX(REGEXPOOL::_HOTMAIL_TYPE_2, message.pool).matchWithDetails(relay, found))
+    server = found.get(1, relay);
+  const bool otherServer =
+      TBLOCK::IsBlockPrefixedByStr(id, "BAY") && !TBLOCK::EqualFolded(id.first(server.len), server);
+  return !EndsWith(relay, "+0000") + server.empty() + otherServer;
+}
+
+}  // namespace
+
+bool isForgedHotmail(const TQXMSG& message) {
+  if (!message.relays.rcvd) return false;
+  const TBLOCK relay = message.relays.rcvd->source;
+  if (TBLOCK::BlockContainsStr(relay, "with DAV;"))
+    return oddities(message, relay) + davOddities(message, relay) >= 2;
+  // Nothing speaks for the other kind, so that one oddity is enough.
+  return TBLOCK::BlockContainsStr(relay, "with HTTP") &&
+         !BlockMatchRegex(relay, REGEXPOOL::_HOTMAIL_WITH_HTTP, message.pool) &&
+         (oddities(message, relay) || !TBLOCK::BlockContainsStr(relay, "GMT"));
+}

@@ -1,0 +1,16 @@
+// Outlook builds the index of a new thread from the clock; that of an answer is another's.
+#include "checks/checks.h"
+#include "core/endswith.h"
+
+void checkThreadIndex(const TQXMSG& message, Evidence& evidence) {
+  const HeaderFacts& header = message.header;
+  const TMIMEOLEID& answered = message.ids.inReplyToId;
+  const TBLOCK firstLine = message.body.firstLine;
+  if (!message.ids.threadIndex.forged || header.hdrMimeOle.empty() || EndsWith(header.hdrMimeOle, "16545") ||
+      TBLOCK::IsBlockPrefixedByStr(header.hdrUserAgent, "Microsoft-Entourage"))
+    return;
+  const bool isAnswer = firstLine.empty() ||
+                        TBLOCK::BlockCompareStr(firstLine, "-----Original Message-----") ||
+                        (!answered.value.empty() && !answered.flags);
+  if (!isAnswer) evidence.add(20, "Forged thid");
+}
