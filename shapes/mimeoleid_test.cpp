@@ -2,9 +2,10 @@
 
 #include <gtest/gtest.h>
 
-#include <cstdio>
 #include <ctime>
 #include <string>
+
+#include "shapes/teststamp.h"
 
 namespace {
 
@@ -22,15 +23,6 @@ BLOCKDATE dateOf(mailtime_t utc, int32_t zone = 0) {
 
 uint64_t ticks(int64_t seconds) {
   return static_cast<uint64_t>(seconds) * 10000000 + kTicksOf1970;
-}
-
-// The high and the low word of a time, as text.
-std::string stampText(int64_t seconds, const char* between) {
-  const uint64_t value = ticks(seconds);
-  char text[32];
-  std::snprintf(text, sizeof(text), "%08x%s%08x", static_cast<uint32_t>(value >> 32), between,
-                static_cast<uint32_t>(value));
-  return text;
 }
 
 TEST(TIP, ClassifiesAddresses) {
