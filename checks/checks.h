@@ -9,23 +9,29 @@
 // --- Filters, by their names in filters.cpp ---
 
 void checkBlackAndWhite(const TQXMSG& message, Evidence& evidence);  // clientlists.cpp
-void checkBoundary(const TQXMSG& message, Evidence& evidence);       // boundaries.cpp
+void checkBlackLinks(const TQXMSG& message, Evidence& evidence);
+void checkBoundary(const TQXMSG& message, Evidence& evidence);  // boundaries.cpp
 void checkDates(const TQXMSG& message, Evidence& evidence);
 void checkForgedMailer(const TQXMSG& message, Evidence& evidence);  // clockid.cpp
 void checkFrom(const TQXMSG& message, Evidence& evidence);          // sender.cpp
 void checkHeader(const TQXMSG& message, Evidence& evidence);        // headerscore.cpp
 void checkHeaderRegex(const TQXMSG& message, Evidence& evidence);
+void checkHiddenUrl(const TQXMSG& message, Evidence& evidence);   // linktexts.cpp
+void checkLinkText(const TQXMSG& message, Evidence& evidence);    // linktexts.cpp
 void checkMailSpring(const TQXMSG& message, Evidence& evidence);  // sender.cpp
 void checkMessageId(const TQXMSG& message, Evidence& evidence);
 void checkMsgStructure(const TQXMSG& message, Evidence& evidence);  // structure.cpp
 void checkPartsCid(const TQXMSG& message, Evidence& evidence);      // contentids.cpp
+void checkPhishing(const TQXMSG& message, Evidence& evidence);      // linktexts.cpp
 void checkReceived(const TQXMSG& message, Evidence& evidence);
 void checkRegex(const TQXMSG& message, Evidence& evidence);
-void checkSpamCause(const TQXMSG& message, Evidence& evidence);  // earliercause.cpp
-void checkSpamHdr(const TQXMSG& message, Evidence& evidence);    // headerscore.cpp
+void checkSpamCause(const TQXMSG& message, Evidence& evidence);    // earliercause.cpp
+void checkSpamDomains(const TQXMSG& message, Evidence& evidence);  // linkdomains.cpp
+void checkSpamHdr(const TQXMSG& message, Evidence& evidence);      // headerscore.cpp
 void checkSubject(const TQXMSG& message, Evidence& evidence);
 void checkThreadIndex(const TQXMSG& message, Evidence& evidence);
-void checkTo(const TQXMSG& message, Evidence& evidence);  // sender.cpp
+void checkTld(const TQXMSG& message, Evidence& evidence);  // linkdomains.cpp
+void checkTo(const TQXMSG& message, Evidence& evidence);   // sender.cpp
 
 // --- Checks that the road to the verdict runs by itself (verdict.cpp, filters.cpp) ---
 

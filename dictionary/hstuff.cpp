@@ -5,6 +5,7 @@
 #include <bit>
 #include <cstring>
 
+#include "dictionary/domainwords.h"
 #include "dictionary/engineversion.h"
 #include "dictionary/regexfields.h"
 #include "dictionary/ruleneeds.h"
@@ -61,6 +62,8 @@ struct HSTUFF::Index {
     for (uint32_t i = 0; i < image.sectionCount; ++i)
       if (image.sections()[i].kind == kwSectionList)
         addMembers(image.sections()[i], nullptr, budget, bySection[i].members);
+    if (const TQKSECTION* names = section("DomainWords"); names && names->kind == kwStrings)
+      for (const TQKLINE& line : linesOf(image, *names)) domainWords.add(line, image.lineText(line));
   }
 
   const TQKSECTION* section(const SectionName& name) const {
@@ -87,6 +90,7 @@ struct HSTUFF::Index {
 
   const TQKFILE& image;
   const std::vector<NeededLetters> termLetters;
+  DomainWords domainWords;
 
  private:
   const uint8_t* nameOf(const TQKSECTION& section) const { return image.text(section.nameOffset, 16).ptr; }
@@ -185,6 +189,10 @@ const KeyIndex* HSTUFF::keyIndex(const TQKSECTION* section) const {
 std::span<const WordGroup> HSTUFF::wordGroups(const TQKSECTION* list) const {
   if (!list) return {};
   return index_->extras(list).groups;
+}
+
+const DomainWords& HSTUFF::domainWords() const {
+  return index_->domainWords;
 }
 
 std::span<const KeyedLine> HSTUFF::linesByKey(const TQKSECTION* section, uint8_t key) const {

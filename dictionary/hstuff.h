@@ -19,6 +19,7 @@
 #include "dictionary/sectionname.h"
 #include "regex/regex.h"
 
+class DomainWords;
 class TQEXPR;
 class RuleNeeds;
 struct WordGroup;
@@ -93,6 +94,8 @@ class HSTUFF {
   std::span<const Member> members(const TQKSECTION* list) const;
   // The groups of words that its lines name, a group for each line.
   std::span<const WordGroup> wordGroups(const TQKSECTION* list) const;
+
+  const DomainWords& domainWords() const;  // of the section "DomainWords"
 
   // Whether a text fits a section of any kind but keywords and rules. `line` (where given) receives the line,
   // null for a sorted digest.

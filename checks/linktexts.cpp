@@ -1,0 +1,41 @@
+// What links show, compared with where they lead, and links that are hidden.
+#include <algorithm>
+
+#include "checks/checks.h"
+#include "checks/scoring.h"
+
+void checkLinkText(const TQXMSG& message, Evidence& evidence) {
+  if (!message.links.linksInUse) return;
+  checkKeywordBlockList(message, evidence, "LinkWords", message.htmlContext.orphanTexts, 0, false,
+                        " in link words");
+  const TQKSECTION* section = message.dico->sectionByName("LinkText");
+  message.dico.clearMatchCount(section);
+  for (const TLINKITEM& link : *message.links.linksInUse)
+    for (const TBLOCK text : link.texts) message.dico.scanBlock("LinkText", text, false);
+  addSectionScore(message, evidence, section, 0, " in link text");
+}
+
+void checkHiddenUrl(const TQXMSG& message, Evidence& evidence) {
+  if (std::max(message.htmlContext.urlDecodeCount, message.textContext.urlDecodeCount) > 0)
+    evidence.add(90, "$Hidden url(s)");
+  if (message.htmlContext.flags & hcfHideHrefUrl && !message.rules.hold("No-hidehrefurl"))
+    evidence.add(90, "Hide href url");
+}
+
+void checkPhishing(const TQXMSG& message, Evidence& evidence) {
+  if (!message.links.linksInUse) return;
+  for (const TLINKITEM& link : *message.links.linksInUse)
+    for (const TBLOCK text : link.texts) {
+      if (!IsAbsoluteUrl(text) && !text.view().starts_with("//")) continue;
+      TBLOCKURL shown;
+      shown.parseUrl(text, nullptr);
+      if (shown.protocol == upHttps && link.url.protocol != upHttps) {
+        evidence.add(40, "Forged HTTPS");
+        return;
+      }
+      if (IsIpLiteral(link.url.host) && !IsIpLiteral(shown.host)) {
+        evidence.add(80, "Forged IP link");
+        return;
+      }
+    }
+}
