@@ -22,7 +22,7 @@ struct Relay {
   // When it took the message, -1 when that can't be read.
   int64_t time() const {
     if (record.datePart.empty()) return message.header.hdrDateParsed.utc;
-    const STR text(record.datePart);  // a copy, since reading a date writes its text
+    STR text(record.datePart);  // a copy, since reading a date writes its text
     BLOCKDATE date;
     date.parseFrom(text.block());
     return date.utc;
