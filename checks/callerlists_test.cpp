@@ -2,6 +2,7 @@
 #include "checks/filters.h"
 #include "checks/scoring.h"
 #include "checks/verdict.h"
+#include "message/stages.h"
 #include "message/testmessage.h"
 
 namespace {
@@ -32,7 +33,7 @@ TEST(CallerLists, ScoreEveryLineThatFits) {
   for (const Case& c : cases) {
     TestMessage message;
     message.setParams(c.params);
-    message.buildParams();
+    buildParams(message.host, message.shapes.hdr);
     message.relays.originIp = toBlock("192.0.2.7");
     message.mailboxes.fromMailbox.address = toBlock("ann@a.example");
     message.mailboxes.fromMailbox.name = toBlock("Ann Lee");

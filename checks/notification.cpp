@@ -64,7 +64,7 @@ int32_t notificationPoints(const TQXMSG& message) {
     take(dico.beginByKeywords("NOTIFICATION-SUBJECT-BEGIN", body.subjectWords), points);
   if (points < kSure) take(dico.findFirstKeyword("NOTIFICATION-BODY", body.words), points);
   if (points < kSure)
-    take(dico->matchRegex("NOTIFICATION-HTML", message.htmlContext.tagPattern.block()), points);
+    take(dico->matchRegex("NOTIFICATION-HTML", message.html().tags.block()), points);
   if (points < kSure && dico->sectionByName("NOTIFICATION-ATTACH-HEADER"))
     for (BLOCKPART* part : message.msg.parts)
       if (part != message.msg.htmlPart && part != message.msg.textPart)

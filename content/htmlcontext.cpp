@@ -7,19 +7,17 @@ void THTMLCONTEXT::clear() {
   tagStack.clear();
   tableTags.clear();
   badTags.clear();
-  tagPattern.clear();
-  shortPattern.clear();
   tagParams.clear();
   images.clear();
   links.clear();
   images.dico = links.dico = nullptr;
   orphanText.clear();
   styles.clear();
+  unsubs.clear();
   styleText.clear();
   emailMarkup.clear();
-  for (STRVECT* strings : {&tagParamValues, &nestedUrls, &resolvedUrls, &imageSizes, &unsubUrls})
-    strings->empty();
-  for (TBLOCKVECT* views : {&tags, &orphanTexts, &titles, &invisibleTexts, &comments, &classes, &names,
-                            &backgroundImages, &unsubTexts, &unsubWords})
+  for (STRVECT* strings : {&tagParamValues, &nestedUrls, &resolvedUrls, &imageSizes}) strings->empty();
+  for (TBLOCKVECT* views :
+       {&tags, &orphanTexts, &titles, &invisibleTexts, &comments, &classes, &names, &backgroundImages})
     views->empty();
 }

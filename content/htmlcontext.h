@@ -14,6 +14,7 @@
 #include "content/namelist.h"
 #include "content/stylesheet.h"
 #include "content/tagstack.h"
+#include "content/unsublinks.h"
 #include "content/url.h"
 #include "core/block.h"
 #include "core/charset.h"
@@ -66,14 +67,9 @@ enum HtmlMeta : uint32_t {
   hmCount
 };
 
-// The tags of a body as a text of codes, up to `limit` characters.
-struct TAGPATTERN {
-  explicit TAGPATTERN(uint32_t maxLength) : limit(maxLength) {}
-  std::string text;
-  uint32_t limit;
-  THTMLTAG lastTag = htUnknown;
-  TBLOCK block() const { return toBlock(text); }
-  void clear() { text.clear(), lastTag = htUnknown; }
+// The tags of a body as texts of codes: all of them, and those of tables, images and line breaks.
+struct HtmlPatterns {
+  STR tags, tables;
 };
 
 // The plain values of a context.
@@ -131,9 +127,8 @@ struct THTMLCONTEXT : HtmlFindings {
   TagStack tagStack;
   std::vector<THTMLTAG> tableTags;  // open table elements, at most 2,048
 
-  HASHCOUNT badTags;                                // tags that don't exist
-  TAGPATTERN tagPattern{4096}, shortPattern{2048};  // empty when no rule asks about their fields
-  TBLOCKVECT tags;                                  // at most 1,000
+  HASHCOUNT badTags;  // tags that don't exist
+  TBLOCKVECT tags;    // at most 1,000
   HASHTAB tagParams;
   STRVECT tagParamValues;
 
@@ -146,8 +141,7 @@ struct THTMLCONTEXT : HtmlFindings {
   TBLOCKVECT invisibleTexts;
   STRVECT imageSizes;  // distinct "WxH", sorted, at most 32
   TBLOCKVECT comments, classes, names, backgroundImages;
-  STRVECT unsubUrls;
-  TBLOCKVECT unsubTexts, unsubWords;
+  UnsubLinks unsubs;
 
   TSTYLEITEMVECT styles;
   STR styleText;
@@ -211,7 +205,7 @@ struct THTMLCONTEXT : HtmlFindings {
 
   // --- tagpatterns.cpp: the shape of a body ---
   void addTag(const THITEM& tag);
-  void addPattern(const THITEM& item);
+  void writePatterns(HtmlPatterns& out) const;  // as long as the body lasts
   void addTagParams(const THITEM& tag);
   void addTagParamValue(STR& prefix, TBLOCK name, TBLOCK value);
 

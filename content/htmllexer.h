@@ -28,6 +28,7 @@ inline constexpr uint32_t hifAllowLeadingSpace = 1;  // the text before ended on
 inline constexpr uint32_t hifNewLine = 2;
 inline constexpr uint32_t hifWhite = 4;  // decoded text of blanks only
 inline constexpr uint32_t hifWhiteSpace = 8;
+inline constexpr uint32_t hifHidden = 16;  // text of a selection list
 
 struct THITEM {
   TBLOCK text;

@@ -70,17 +70,10 @@ bool THTMLCONTEXT::detectHideUrl(TBLOCK tag, NameList allowed, TBLOCK value, std
 }
 
 TLINKITEM* THTMLCONTEXT::addUrl(TBLOCK url, TBLOCK label, bool restartRun) {
-  TBLOCK before = textRun, announcing;
+  TBLOCK before = textRun;
   if (url.ptr > before.begin() && url.ptr < before.end()) before = TBLOCK::between(before.ptr, url.ptr);
   url = url.trimmed();
-  if (TBLOCKURL::AsksAboutUnsubs(dico->index()) &&
-      TBLOCKURL::CheckUnsub(url, before, announcing, *dico, unsubWords)) {
-    STR unsub;
-    TBLOCK::AppendBlockToStr(url, unsub);
-    for (char& c : unsub) c = static_cast<char>(TBLOCK::AlphaConvTable[static_cast<uint8_t>(c)]);
-    unsubUrls.append(std::move(unsub));
-    if (!announcing.empty()) unsubTexts.append(announcing);
-  }
+  unsubs.add(url, before);
   if (restartRun) textRun = {0, text.end()};
   return links.add(url, label, &nestedUrls);
 }

@@ -93,9 +93,11 @@ TEST_F(HtmlLinks, RememberTheTextBeforeThem) {
   parse("one<a href=x>a</a>two<a href=y>b</a>To unsubscribe <a href=z>click</a>");
   EXPECT_EQ(context.links.get(0)->before.view(), "one");
   EXPECT_EQ(context.links.get(1)->before.view(), "two");
-  EXPECT_THAT(texts(context.unsubTexts), ElementsAre("unsubscribe click"));
-  ASSERT_EQ(context.unsubUrls.count(), 1u);
-  EXPECT_EQ(context.unsubUrls[0], "z");
+  STRVECT urls;
+  TBLOCKVECT words;
+  context.unsubs.find(dictionary, urls, words);
+  EXPECT_THAT(texts(words), ElementsAre("unsubscribe click"));
+  EXPECT_THAT(urls, ElementsAre("z"));
 }
 
 }  // namespace

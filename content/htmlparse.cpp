@@ -3,7 +3,6 @@
 
 #include "content/htmlcontext.h"
 #include "content/tagparams.h"
-#include "dictionary/regexfields.h"
 
 namespace {
 
@@ -68,15 +67,14 @@ void THTMLCONTEXT::readItems(TBLOCK html, const TCharset* given) {
 }
 
 void THTMLCONTEXT::doItem() {
-  const bool withPatterns =
-      dico->index().asksAbout({regexField("Html"), regexField("AdnHtml"), regexField("AdnAttach"),
-                               regexField("Table"), regexField("AdnTable")}) ||
-      dico->index().sectionByName("NOTIFICATION-HTML");
-  for (const THITEM& item : items) {
+  for (THITEM& item : items) {
     TBLOCK value;
     switch (item.kind) {
       case hikText:
-        if (flags & hcfVoidText) continue;
+        if (flags & hcfVoidText) {
+          item.flags |= hifHidden;
+          continue;
+        }
         doText(item);
         break;
       case hikOpen:
@@ -108,7 +106,6 @@ void THTMLCONTEXT::doItem() {
         break;
     }
 
-    if (withPatterns) addPattern(item);
     const uint32_t layout = item.kind == hikOpen ? TagInfos[item.tag].flags : 0;
     if (layout & tiNewLine) {
       appendText(crlfBlock);

@@ -97,44 +97,51 @@ void appendMarks(STR& out, TBLOCK tag) {
   }
 }
 
-// Notes the last tag; text after text leaves no code.
-const char* textCode(TAGPATTERN& pattern, const THITEM& item) {
-  if (pattern.lastTag == htText || !hasLetters(item)) return "";
-  pattern.lastTag = htText;
-  return "TX";
-}
-
 bool hasParam(const THITEM& tag, std::string_view name) {
   TBLOCK value;
   return GetTagParamValue(tag, name, value);
 }
 
-}  // namespace
+// Writes the codes of items one by one.
+class PatternWriter {
+ public:
+  explicit PatternWriter(HtmlPatterns& out) : tags_{out.tags, 4096}, tables_{out.tables, 2048} {}
+  void add(const THITEM& item);
 
-void THTMLCONTEXT::addTag(const THITEM& tag) {
-  for (const uint8_t lineEnd : crlfBytes)
-    for (int64_t at = -1; (at = tag.text.find(lineEnd, static_cast<uint32_t>(at + 1))) >= 0;)
-      writable(tag.text.ptr)[at] = ' ';
-  const bool isBare = tag.tag == htUnknown && !tag.text.any(bitWhiteSpace);
-  if (tags.count() < kMaxTags && !isBare) tags.append(tag.text);
-}
+ private:
+  struct Pattern {
+    STR& text;
+    uint32_t limit;  // of its length
+    THTMLTAG lastTag = htUnknown;
 
-void THTMLCONTEXT::addPattern(const THITEM& item) {
+    // Notes the last tag; text after text leaves no code.
+    const char* textCode(const THITEM& item) {
+      if (lastTag == htText || !hasLetters(item)) return "";
+      lastTag = htText;
+      return "TX";
+    }
+  };
+
+  Pattern tags_, tables_;
+  STR segment_;
+};
+
+void PatternWriter::add(const THITEM& item) {
   const std::string_view code = TagInfos[item.tag].pattern;
-  const uint32_t room = tagPattern.limit - static_cast<uint32_t>(tagPattern.text.size());
-  STR& segment = patternSegment;
+  const uint32_t room = tags_.limit - static_cast<uint32_t>(tags_.text.size());
+  STR& segment = segment_;
   segment.clear();
   switch (item.kind) {
     case hikText:
-      segment = textCode(tagPattern, item);
+      segment = tags_.textCode(item);
       break;
     case hikOpen:
-      tagPattern.lastTag = item.tag;
+      tags_.lastTag = item.tag;
       segment = code;
       if (segment.size() < room) appendMarks(segment, item.text);
       break;
     case hikClose:
-      tagPattern.lastTag = htUnknown;
+      tags_.lastTag = htUnknown;
       appendLower(segment, code);
       break;
     case hikComment:
@@ -158,27 +165,43 @@ void THTMLCONTEXT::addPattern(const THITEM& item) {
   }
   if (!segment.empty()) {
     if (segment.size() >= room) return;
-    tagPattern.text.append("/").append(segment);
+    tags_.text.append("/").append(segment);
   }
 
   segment.clear();
   const bool isTable = item.tag == htTd || item.tag == htTr || item.tag == htTable;
   const bool isImage = item.tag == htImg || item.tag == htImage;
   if (item.kind == hikText) {
-    segment = textCode(shortPattern, item);
+    segment = tables_.textCode(item);
   } else if (item.kind == hikOpen && (isTable || isImage || item.tag == htBr)) {
-    shortPattern.lastTag = item.tag;
+    tables_.lastTag = item.tag;
     segment = code;
     if (hasParam(item, "colspan")) segment += ",col";
     if (hasParam(item, "rowspan")) segment += ",row";
   } else if (item.kind == hikClose && isTable) {
-    shortPattern.lastTag = item.tag;
+    tables_.lastTag = item.tag;
     appendLower(segment, code);
   }
-  std::string& shape = shortPattern.text;
-  if (segment.empty() || shape.size() + !shape.empty() + segment.size() > shortPattern.limit) return;
+  STR& shape = tables_.text;
+  if (segment.empty() || shape.size() + !shape.empty() + segment.size() > tables_.limit) return;
   if (!shape.empty()) shape += '/';
   shape += segment;
+}
+
+}  // namespace
+
+void THTMLCONTEXT::addTag(const THITEM& tag) {
+  for (const uint8_t lineEnd : crlfBytes)
+    for (int64_t at = -1; (at = tag.text.find(lineEnd, static_cast<uint32_t>(at + 1))) >= 0;)
+      writable(tag.text.ptr)[at] = ' ';
+  const bool isBare = tag.tag == htUnknown && !tag.text.any(bitWhiteSpace);
+  if (tags.count() < kMaxTags && !isBare) tags.append(tag.text);
+}
+
+void THTMLCONTEXT::writePatterns(HtmlPatterns& out) const {
+  PatternWriter writer(out);
+  for (const THITEM& item : items)
+    if (!(item.flags & hifHidden)) writer.add(item);
 }
 
 void THTMLCONTEXT::addTagParams(const THITEM& tag) {

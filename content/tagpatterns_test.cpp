@@ -23,8 +23,10 @@ TEST_F(TagPatterns, OfTags) {
   };
   for (const auto& c : cases) {
     parse(c.html);
-    EXPECT_EQ(context.tagPattern.text, c.pattern) << c.html;
-    EXPECT_EQ(context.shortPattern.text, c.shape) << c.html;
+    HtmlPatterns patterns;
+    context.writePatterns(patterns);
+    EXPECT_EQ(patterns.tags, c.pattern) << c.html;
+    EXPECT_EQ(patterns.tables, c.shape) << c.html;
   }
 }
 
@@ -32,8 +34,10 @@ TEST_F(TagPatterns, AreBounded) {
   std::string html;
   for (int i = 0; i < 2000; ++i) html += "<tr>";
   parse(html);
-  EXPECT_EQ(context.tagPattern.text.size(), 4095u);
-  EXPECT_EQ(context.shortPattern.text.size(), 2048u);
+  HtmlPatterns patterns;
+  context.writePatterns(patterns);
+  EXPECT_EQ(patterns.tags.size(), 4095u);
+  EXPECT_EQ(patterns.tables.size(), 2048u);
   EXPECT_EQ(context.tags.count(), 1000u);
 }
 

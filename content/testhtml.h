@@ -38,7 +38,7 @@ class HtmlTest : public testing::Test {
     return all;
   }
 
-  TQXDICO dictionary{testDictionary("[$Tld]\ncom\n[UnsubWords]\nunsubscribe\n[^Rules]\n(Unsub,Html=.)\n")};
+  TQXDICO dictionary{testDictionary("[$Tld]\ncom\n[UnsubWords]\nunsubscribe\n")};
   THTMLCONTEXT context;
 
  private:

@@ -172,9 +172,7 @@ void TTEXTCONTEXT::clear() {
   links.clear();
   links.dico = nullptr;
   nestedUrls.empty();
-  unsubUrls.empty();
-  unsubTexts.empty();
-  unsubWords.empty();
+  unsubs.clear();
   tagCount = 0;
   urlDecodeCount = 0;
   text = {};
@@ -182,14 +180,7 @@ void TTEXTCONTEXT::clear() {
 }
 
 TLINKITEM* TTEXTCONTEXT::addUrl(TBLOCK url, TBLOCK before) {
-  TBLOCK announcing;
-  if (TBLOCKURL::AsksAboutUnsubs(dico->index()) &&
-      TBLOCKURL::CheckUnsub(url, before, announcing, *dico, unsubWords)) {
-    STR unsub;
-    TBLOCK::AppendBlockToStr(url, unsub);
-    unsubUrls.append(std::move(unsub));
-    if (!announcing.empty()) unsubTexts.append(announcing);
-  }
+  unsubs.add(url, before);
   if (url.empty()) return nullptr;
 
   while (!url.empty() && "\"<=>"sv.find(static_cast<char>(url.back())) != std::string_view::npos) --url.len;

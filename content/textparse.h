@@ -2,6 +2,7 @@
 #pragma once
 
 #include "content/linklist.h"
+#include "content/unsublinks.h"
 #include "core/strvect.h"
 #include "core/tblockvect.h"
 #include "dictionary/tqxdico.h"
@@ -10,10 +11,8 @@
 struct TTEXTCONTEXT {
   bool beginsWithTag = false;  // a text began with a known HTML tag
   TLINKVECT links;
-  STRVECT nestedUrls;     // owned texts of URLs nested in links
-  STRVECT unsubUrls;      // links that unsubscribe
-  TBLOCKVECT unsubTexts;  // and the words that told so
-  TBLOCKVECT unsubWords;
+  STRVECT nestedUrls;  // owned texts of URLs nested in links
+  UnsubLinks unsubs;
   uint32_t tagCount = 0;       // known HTML tags in the last text
   int32_t urlDecodeCount = 0;  // disguised URLs
   TBLOCK text;                 // the last text, rewritten

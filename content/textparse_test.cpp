@@ -21,7 +21,7 @@ class QxTextParseTest : public testing::Test {
     return std::string(context.text.view());
   }
 
-  TQXDICO dictionary{testDictionary("[$Tld]\ncom\n[UnsubWords]\nunsubscribe\n[^Rules]\n(Unsub=.)\n")};
+  TQXDICO dictionary{testDictionary("[$Tld]\ncom\n[UnsubWords]\nunsubscribe\n")};
   TTEXTCONTEXT context;
 
  private:
@@ -80,12 +80,15 @@ TEST_F(QxTextParseTest, CollectsLinks) {
   context.links.unfoldUrlsAsRepeatedBlocks(urls);
   EXPECT_THAT(texts(urls), ElementsAre("http://ab.com/a?u=http://cd.com", "http://cd.com", "www.ef.com/x"));
   EXPECT_EQ(context.urlDecodeCount, 1);
-  ASSERT_EQ(context.unsubUrls.count(), 1u);
-  EXPECT_EQ(context.unsubUrls[0], "www.ef.com/x=");
-  EXPECT_THAT(texts(context.unsubTexts), ElementsAre("unsubscribe "));
+  STRVECT unsubs;
+  TBLOCKVECT words;
+  context.unsubs.find(dictionary, unsubs, words);
+  EXPECT_THAT(unsubs, ElementsAre("www.ef.com/x="));
+  EXPECT_THAT(texts(words), ElementsAre("unsubscribe "));
 
   context.clear();
-  EXPECT_EQ(context.links.count() + context.unsubUrls.count() + context.unsubTexts.count(), 0u);
+  context.unsubs.find(dictionary, unsubs, words);
+  EXPECT_EQ(context.links.count() + unsubs.count(), 1u);
   EXPECT_EQ(QxTextParse({}, context, &dictionary), 0u);
 }
 

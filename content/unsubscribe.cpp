@@ -2,9 +2,9 @@
 #include <algorithm>
 #include <array>
 
+#include "content/unsublinks.h"
 #include "content/url.h"
 #include "dictionary/keywordsearch.h"
-#include "dictionary/regexfields.h"
 
 namespace {
 
@@ -30,11 +30,6 @@ uint32_t lastWords(TBLOCK text, Words& words) {
 }
 
 }  // namespace
-
-bool TBLOCKURL::AsksAboutUnsubs(const HSTUFF& dico) {
-  return dico.asksAbout({regexField("Unsub"), regexField("UnsubText"), regexField("UnsubDomain"),
-                         regexField("UnsubEmail"), regexField("UnsubTextUrl"), regexField("UnsubHtmlUrl")});
-}
 
 bool TBLOCKURL::CheckUnsub(TBLOCK url, TBLOCK before, TBLOCK& found, TQXDICO& dico, TBLOCKVECT& words) {
   const TQKSECTION* const announcing = dico->sectionByName("UnsubWords");
@@ -64,4 +59,28 @@ bool TBLOCKURL::CheckUnsub(TBLOCK url, TBLOCK before, TBLOCK& found, TQXDICO& di
     if (!found.empty()) return true;
   }
   return dico->matchSection(dico->sectionByName("UnsubRule"), url);
+}
+
+void UnsubLinks::add(TBLOCK url, TBLOCK before) {
+  const size_t start = urls_.size();
+  urls_.append(url.view());
+  links_.push_back({start, urls_.size(), before});
+}
+
+void UnsubLinks::find(TQXDICO& dico, STRVECT& urls, TBLOCKVECT& texts) const {
+  TBLOCKVECT words;
+  for (const Link& link : links_) {
+    const TBLOCK url = toBlock(std::string_view(urls_).substr(link.start, link.end - link.start));
+    TBLOCK announcing;
+    if (!TBLOCKURL::CheckUnsub(url, link.before, announcing, dico, words)) continue;
+    STR text;
+    TBLOCK::AppendBlockToStr(url, text);
+    urls.append(std::move(text));
+    if (!announcing.empty()) texts.append(announcing);
+  }
+}
+
+void UnsubLinks::clear() {
+  links_.clear();
+  urls_.clear();
 }

@@ -50,8 +50,6 @@ struct TBLOCKURL {
   // The next URL nested in a URL, decoded into `out`; its offset, or -1.
   static int32_t GetSubUrl(TBLOCK& url, STR& out, const HSTUFF* dico);
   static int32_t GetSubBase64Url(TBLOCK& url, STR& out, const HSTUFF* dico);
-  // Whether rules ask about links that unsubscribe.
-  static bool AsksAboutUnsubs(const HSTUFF& dico);
   // Whether a link unsubscribes, by the words before it or by itself. found: those words and what follows.
   static bool CheckUnsub(TBLOCK url, TBLOCK before, TBLOCK& found, TQXDICO& dico, TBLOCKVECT& words);
 };

@@ -5,7 +5,6 @@
 // kind: each is answered like "no match", never an error. Views point into the image.
 #pragma once
 
-#include <initializer_list>
 #include <memory>
 #include <span>
 #include <vector>
@@ -58,9 +57,6 @@ class HSTUFF {
   // The compiled form of a rule or pattern line; null before precompile().
   const CompiledLine* compiled(const TQKLINE& line) const;
   const RuleNeeds* ruleNeeds() const { return ruleNeeds_.get(); }  // likewise
-  // Whether a rule may ask about one of the fields. Costly facts that only rules read are left out when none
-  // does.
-  bool asksAbout(std::initializer_list<int> fields) const;
   // Compiles one line by itself. The pool, when given, must outlive the result.
   CompiledLine compile(const TQKSECTION& section, const TQKLINE& line,
                        const REGEXPOOL* pool = nullptr) const {

@@ -30,10 +30,6 @@ const CompiledLine* HSTUFF::compiled(const TQKLINE& line) const {
   return precompiled() ? &compiled_[line.id] : nullptr;
 }
 
-bool HSTUFF::asksAbout(std::initializer_list<int> fields) const {
-  return !ruleNeeds_ || std::ranges::any_of(fields, [this](int f) { return ruleNeeds_->askAbout(f); });
-}
-
 CompiledLine HSTUFF::compile(const TQKSECTION& section, const TQKLINE& line, const REGEXPOOL* pool,
                              REGEXPOOL* share) const {
   CompiledLine compiled;

@@ -57,16 +57,8 @@ Condition neededBy(const TQEXPR* rule, int alternatives) {
 
 }  // namespace
 
-void RuleNeeds::addFields(const TQEXPR& rule) {
-  for (const TQEXPR* criterion = &rule; criterion; criterion = criterion->right.get()) {
-    if (criterion->left) addFields(*criterion->left);
-    for (const int field : {criterion->field, criterion->field2}) fields_.set(static_cast<size_t>(field));
-  }
-}
-
 void RuleNeeds::add(uint32_t line, const TQEXPR& rule) {
   if (rule.failed) return;
-  addFields(rule);
   Condition condition = neededBy(&rule, maxAlternatives);
   if (condition.literals.empty()) return;
   const auto source = std::ranges::find_if(

@@ -1,9 +1,7 @@
-// RuleNeeds: the fields that rules ask about, and literals of which a field must hold one for a rule to hold.
-// Looking once for all that rules need in a field tells most of them apart from a message without evaluating
-// them.
+// RuleNeeds: literals of which a field must hold one for a rule to hold. Looking once for all that rules need
+// in a field tells most of them apart from a message without evaluating them.
 #pragma once
 
-#include <bitset>
 #include <cstdint>
 #include <deque>
 #include <string>
@@ -11,7 +9,6 @@
 
 #include "core/tblock.h"
 #include "dictionary/literalset.h"
-#include "dictionary/regexfields.h"
 
 class TQEXPR;
 
@@ -34,15 +31,11 @@ class RuleNeeds {
   void add(uint32_t line, const TQEXPR& rule);
   void build();  // after the last one
 
-  bool askAbout(int field) const { return fields_[static_cast<size_t>(field)]; }
   const Need& of(uint32_t line) const { return needs_[line]; }
   const std::deque<Source>& sources() const { return sources_; }
   uint32_t literalCount() const;
 
  private:
-  void addFields(const TQEXPR& rule);
-
-  std::bitset<kRegexFieldCount + 1> fields_;
   std::vector<Need> needs_;
   std::deque<Source> sources_;
 };

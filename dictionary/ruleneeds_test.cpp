@@ -38,13 +38,4 @@ TEST(RuleNeeds, LiteralsWithoutWhichARuleCannotHold) {
   }
 }
 
-TEST(RuleNeeds, FieldsThatRulesAskAbout) {
-  const auto dictionary = testDictionary(
-      "[^Rules]\na: ((From,To=a)|(Cc=b))&(Subject$=Rules)\nb: (Url=x)&(Mailer=\n[^More]\nc: (Id=x)\n");
-  std::vector<std::string_view> asked;
-  for (int i = 0; i < kRegexFieldCount; ++i)
-    if (dictionary->ruleNeeds()->askAbout(i + 1)) asked.push_back(regexFieldNames[static_cast<size_t>(i)]);
-  EXPECT_THAT(asked, testing::UnorderedElementsAre("From", "To", "Cc", "Subject", "Id"));
-}
-
 }  // namespace

@@ -10,7 +10,7 @@
 #include "fingerprints/pdfsignature.h"
 #include "fingerprints/sizeletter.h"
 #include "fingerprints/zip.h"
-#include "message/tqxmsg.h"
+#include "message/stages.h"
 #include "shapes/patternletter.h"
 
 namespace {
@@ -45,23 +45,69 @@ void addFilled(const STR& text, STRVECT& list) {
   if (!text.empty()) list.append(text);
 }
 
+void getMD5FromAttach(BLOCKPART& part, STR& out) {
+  MD5 digest;
+  digest.add(part.decodeContent());
+  digest.finalize();
+  out = digest.toString();
+}
+
+// A part with a name or a content id.
+void examineAttachment(const TQXMSG& message, BLOCKPART& part, AttachmentFacts& attachments) {
+  STR shape;
+  message.getAdnFromBlock(regexField("AdnFilename"), part.fileName, shape);
+  attachments.adnFilename.append(shape);
+  message.getAlphaFromBlock(regexField("AlphaFilename"), part.fileName, shape);
+  attachments.alphaFilename.append(shape);
+  const bool analysesPdf =
+      part.fileKind == fkPdf && message.scan.pdfEnabled && !message.rules.hold("No-PdfParser");
+  getAdnFromAttach(part, {message.dico.index(), message.pool, message.input.messageCut, !analysesPdf}, shape,
+                   attachments.attachUrl, attachments.msofMacro);
+  addFilled(shape, attachments.adnAttach);
+
+  if (analysesPdf) {
+    newAdnFromBlockPDF(part.decodeContent(), message.dico.index(), attachments.attachUrl,
+                       attachments.attachEmailTexts, attachments.adnAttach, attachments.attachText);
+  } else if (part.fileKind == fkOle || isOfficeArchive(part)) {
+    // Without the analyser the shape is listed once more.
+    if (message.scan.officeEnabled && !message.rules.hold("No-OfficeParser")) {
+      shape.clear();
+      if (const TBLOCK document = part.decodeContent(); !document.empty())
+        newAdnFromBlockMSOF(document, message.dico.index(), "Virus-MSOF", shape, attachments.attachUrl,
+                            attachments.msofMacro);
+    }
+    addFilled(shape, attachments.adnAttach);
+  }
+  if (part.flags & pfAttachment && part.contentKind != pcImage && !part.imageKind) ++attachments.bodyCounter;
+
+  part.parseZipPart();
+  part.parseTarPart();
+  part.parse7ZipPart();
+  if (part.fileKind == fkZip) {
+    AdnFromBlockZIP(part.decodeContent(), message.dico.index(), kZipLimit, shape, attachments.msofMacro);
+    attachments.adnAttach.append(shape);
+  }
+  getMD5FromAttach(part, shape);
+  attachments.attachHash.append(shape);
+}
+
 }  // namespace
 
-void TQXMSG::parseAttachments() {
-  for (const TBLOCK type : msg.mediaTypes)
-    attachments.adnParts += type.empty() ? '0' : typeLetter(dico.index(), type);
+void parseAttachments(const TQXMSG& message, AttachmentFacts& attachments) {
+  for (const TBLOCK type : message.msg.mediaTypes)
+    attachments.adnParts += type.empty() ? '0' : typeLetter(message.dico.index(), type);
 
-  attachments.adnSize = sizeLetter(msg.bodyLength);
+  attachments.adnSize = sizeLetter(message.msg.bodyLength);
   UniqueIndex backgrounds;
-  const TBLOCKVECT& backgroundIds = htmlContext.backgroundImages;
+  const TBLOCKVECT& backgroundIds = message.htmlContext.backgroundImages;
   const auto isBackground = [&](TBLOCK id) {
     return backgrounds.find(id, false, backgroundIds.count(), [&](uint32_t i) { return backgroundIds[i]; }) >=
            0;
   };
   std::unique_ptr<THTMLCONTEXT> attachedHtml;
   STR shape;
-  for (BLOCKPART* const part : msg.parts) {
-    if (!part->contentId.empty() || !part->fileName.empty()) examineAttachment(*part);
+  for (BLOCKPART* const part : message.msg.parts) {
+    if (!part->contentId.empty() || !part->fileName.empty()) examineAttachment(message, *part, attachments);
 
     const TBLOCK id = contentKey(part->contentId);
     if (!part->contentId.empty()) attachments.cid.insert(id, 0);
@@ -73,76 +119,39 @@ void TQXMSG::parseAttachments() {
       attachments.imgWeight += sizeLetter((part->bodyLength + 3) / 4 * 3);
     }
     if (part->contentKind != pcMultipart) {
-      attachments.adnSize += typeLetter(dico.index(), part->mimeType);
+      attachments.adnSize += typeLetter(message.dico.index(), part->mimeType);
       attachments.adnSize += sizeLetter(part->bodyLength);
     }
-    if (part->fileKind == fkHtml && !part->fileName.empty() && part != msg.htmlPart) {
+    if (part->fileKind == fkHtml && !part->fileName.empty() && part != message.msg.htmlPart) {
       if (attachedHtml)
         attachedHtml->clear();
       else
         attachedHtml = std::make_unique<THTMLCONTEXT>();
-      QxHtmlParse(part->decodeContent(), *attachedHtml, &dico, &part->charset);
+      QxHtmlParse(part->decodeContent(), *attachedHtml, &message.dico, &part->charset);
       for (const TLINKITEM& link : attachedHtml->links) attachments.attachUrl.append(link.url.url);
-      getAdnFromBlock(regexField("AdnHtml"), attachedHtml->tagPattern.block(), shape);
+      HtmlPatterns patterns;
+      attachedHtml->writePatterns(patterns);
+      message.getAdnFromBlock(regexField("AdnHtml"), patterns.tags.block(), shape);
       attachments.adnAttach.append(shape);
     }
   }
+}
 
+bool hasEmptyBody(const TQXMSG& message) {
+  const BLOCKMSG& msg = message.msg;
+  return !message.scan.headerOnly && msg.getTextBlock().empty() && msg.getHtmlBlock().empty() &&
+         std::ranges::all_of(
+             msg.parts, [&](const BLOCKPART* part) { return part == msg.htmlPart || part == msg.textPart; });
+}
+
+void readContentIds(const TQXMSG& message, AttachmentFacts& attachments, IdFacts& ids) {
+  STR shape;
   for (int32_t i = attachments.cid.first(); i >= 0; attachments.cid.next(i)) {
     const TBLOCK id = attachments.cid.getBlock(i);
-    getAdnFromBlock(regexField("AdnCid"), id, shape);
+    message.getAdnFromBlock(regexField("AdnCid"), id, shape);
     attachments.adnCid.append(shape);
-    TMIMEOLEID oleId(pool);
-    oleId.parse(id, header.hdrDateParsed);
+    TMIMEOLEID oleId(message.pool);
+    oleId.parse(id, message.header.hdrDateParsed);
     if (oleId.isMimeOle) ids.dateList.push_back(std::move(oleId));
   }
-  body.emptyBody = !scan.headerOnly && msg.getTextBlock().empty() && msg.getHtmlBlock().empty() &&
-                   std::ranges::all_of(msg.parts, [this](const BLOCKPART* part) {
-                     return part == msg.htmlPart || part == msg.textPart;
-                   });
-}
-
-// A part with a name or a content id.
-void TQXMSG::examineAttachment(BLOCKPART& part) {
-  STR shape;
-  getAdnFromBlock(regexField("AdnFilename"), part.fileName, shape);
-  attachments.adnFilename.append(shape);
-  getAlphaFromBlock(regexField("AlphaFilename"), part.fileName, shape);
-  attachments.alphaFilename.append(shape);
-  const bool analysesPdf = part.fileKind == fkPdf && scan.pdfEnabled && !rules.hold("No-PdfParser");
-  getAdnFromAttach(part, {dico.index(), pool, input.messageCut, !analysesPdf}, shape, attachments.attachUrl,
-                   attachments.msofMacro);
-  addFilled(shape, attachments.adnAttach);
-
-  if (analysesPdf) {
-    newAdnFromBlockPDF(part.decodeContent(), dico.index(), attachments.attachUrl,
-                       attachments.attachEmailTexts, attachments.adnAttach, attachments.attachText);
-  } else if (part.fileKind == fkOle || isOfficeArchive(part)) {
-    // Without the analyser the shape is listed once more.
-    if (scan.officeEnabled && !rules.hold("No-OfficeParser")) {
-      shape.clear();
-      if (const TBLOCK document = part.decodeContent(); !document.empty())
-        newAdnFromBlockMSOF(document, dico.index(), "Virus-MSOF", shape, attachments.attachUrl,
-                            attachments.msofMacro);
-    }
-    addFilled(shape, attachments.adnAttach);
-  }
-  if (part.flags & pfAttachment && part.contentKind != pcImage && !part.imageKind) ++attachments.bodyCounter;
-
-  part.parseZipPart();
-  part.parseTarPart();
-  part.parse7ZipPart();
-  if (part.fileKind == fkZip) {
-    AdnFromBlockZIP(part.decodeContent(), dico.index(), kZipLimit, shape, attachments.msofMacro);
-    attachments.adnAttach.append(shape);
-  }
-  getMD5FromAttach(part, shape);
-  attachments.attachHash.append(shape);
-}
-
-void TQXMSG::getMD5FromAttach(BLOCKPART& part, STR& out) {
-  MD5 digest;
-  digest.add(part.decodeContent());
-  digest.finalize();
-  out = digest.toString();
 }

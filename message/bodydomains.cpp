@@ -1,7 +1,6 @@
 // The domains that a message has to do with: of its attachments' links, of its addresses and of its envelope.
 #include "core/md5.h"
-#include "message/domaintable.h"
-#include "message/tqxmsg.h"
+#include "message/stages.h"
 #include "shapes/domainname.h"
 
 namespace {
@@ -15,10 +14,10 @@ void appendJoined(const TBLOCKVECT& list, STR& out) {
 
 }  // namespace
 
-void TQXMSG::parseAttachedLinks(DomainTable& domains, bool anonymised) {
-  attachments.links.dico = &dico.index();
+void parseAttachedLinks(const TQXMSG& message, AttachmentFacts& attachments, LinkFacts& links) {
+  attachments.links.dico = &message.dico.index();
   for (const STR& text : attachments.attachUrl) {
-    TBLOCK url = links.urlScratch.append(text).block();  // a copy, since adding decodes it in place
+    TBLOCK url = attachments.linkTexts.append(text).block();  // a copy, since adding decodes it in place
     attachments.links.add(url, toBlock("HttpAttach"), nullptr);
   }
   for (const TLINKITEM& link : attachments.links)
@@ -27,14 +26,13 @@ void TQXMSG::parseAttachedLinks(DomainTable& domains, bool anonymised) {
   attachments.attachEmail.loadFromStrings(attachments.attachEmailTexts, false);
   attachments.links.getMailtoEmails(attachments.attachEmail);
   attachments.links.getdHttpTldList(links.tld);
-  parseUrl(attachments.links, domains, false, anonymised);
 }
 
-void TQXMSG::writeDomainPatterns() {
+void writeDomainPatterns(const TQXMSG& message, LinkFacts& links) {
   TBLOCKVECT names;
   names.loadFromStrings(links.domain, false);
-  STR text = shapes.hdr + ';';
-  text.add(header.hdrFrom);
+  STR text = message.shapes.hdr + ';';
+  text.add(message.header.hdrFrom);
   text += ';';
   appendJoined(names, text);
   text += ';';
@@ -44,7 +42,8 @@ void TQXMSG::writeDomainPatterns() {
   links.qxPattern = digest.toString();
 
   links.domainPattern.clear();
-  for (const STRVECT* const domains : {&links.domain, &links.imgDomain, &attachments.attachDomain}) {
+  const STRVECT* const lists[] = {&links.domain, &links.imgDomain, &message.attachments.attachDomain};
+  for (const STRVECT* const domains : lists) {
     if (domains != &links.domain) links.domainPattern += '#';
     names.empty();
     names.loadFromStrings(*domains, false);
@@ -53,23 +52,24 @@ void TQXMSG::writeDomainPatterns() {
   }
 }
 
-void TQXMSG::listDomains() {
-  const auto list = [this](TBLOCK name, STRVECT& names) {
-    links.tld.addUnique(extractUrlTld(names.append(LowerDomain(name)).block()));
+void listDomains(const TQXMSG& message, MailboxFacts& mailboxes, AttachmentFacts& attachments,
+                 LinkFacts& links) {
+  const auto list = [&](TBLOCK name, STRVECT& names) {
+    links.tld.addUnique(extractUrlTld(message.dico.index(), names.append(LowerDomain(name)).block()));
   };
-  ParseEmailAddresses(mailboxes.emails, mailboxes.emailMailboxes, &dico.index());
-  ParseEmailAddresses(attachments.attachEmail, attachments.attachMailboxes, &dico.index());
+  ParseEmailAddresses(mailboxes.emails, mailboxes.emailMailboxes, &message.dico.index());
+  ParseEmailAddresses(attachments.attachEmail, attachments.attachMailboxes, &message.dico.index());
   for (const TMAILBOX& box : mailboxes.emailMailboxes) list(box.domain, links.emailDomain);
   for (const TMAILBOX& box : attachments.attachMailboxes) list(box.domain, attachments.attachEmailDomain);
 
   const auto listHost = [&](TBLOCK name) {
     TBLOCK registered, topLevel;
-    TBLOCKURL::HostToDomain(name, registered, topLevel, &dico.index());
+    TBLOCKURL::HostToDomain(name, registered, topLevel, &message.dico.index());
     list(registered, links.protoDomain);
   };
-  if (!host.smtpHelo.empty()) listHost(host.smtpHelo);
-  if (!host.smtpFrom.empty()) {
-    TBLOCK rest = host.smtpFrom;
+  if (!message.host.smtpHelo.empty()) listHost(message.host.smtpHelo);
+  if (!message.host.smtpFrom.empty()) {
+    TBLOCK rest = message.host.smtpFrom;
     const TBLOCK address = TBLOCK::BlockBeforeChar(rest, ',');
     const int64_t at = address.findUnquoted('@');
     listHost(at < 0 ? TBLOCK{} : address.from(static_cast<uint32_t>(at) + 1));

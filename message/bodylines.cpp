@@ -2,7 +2,7 @@
 #include <algorithm>
 #include <vector>
 
-#include "message/tqxmsg.h"
+#include "message/stages.h"
 
 namespace {
 
@@ -47,7 +47,7 @@ void dropBlankEnd(TBLOCKVECT& lines) {
 
 }  // namespace
 
-void TQXMSG::parseLines() {
+void parseLines(BodyFacts& body) {
   TBLOCK::BlockRightTrimChars(body.content, " \t");
   body.lineCount = 0;
   for (TBLOCK rest = body.content; !rest.empty();) {
@@ -59,10 +59,10 @@ void TQXMSG::parseLines() {
   dropBlankEnd(body.lines);
 }
 
-void TQXMSG::removeFooters() {
-  const TQKSECTION* const known = dico->sectionByName("AntiVirusLines");
+void removeFooters(const TQXMSG& message, BodyFacts& body) {
+  const TQKSECTION* const known = message.dico->sectionByName("AntiVirusLines");
   while (body.lines.count() > 1) {
-    const uint32_t footer = findFooter(body.lines, known, dico.index());
+    const uint32_t footer = findFooter(body.lines, known, message.dico.index());
     if (footer == body.lines.count()) return;
     body.lines.resize(footer);
     dropBlankEnd(body.lines);
@@ -72,7 +72,7 @@ void TQXMSG::removeFooters() {
   }
 }
 
-void TQXMSG::noteOuterLines() {
+void noteOuterLines(BodyFacts& body) {
   // Copies, since later stages rewrite the lines.
   const auto note = [](TBLOCK line, STR& text, TBLOCK& view) {
     if (line.empty()) return;
@@ -90,7 +90,7 @@ void TQXMSG::noteOuterLines() {
 }
 
 // The names of header-like lines at the top of a body, such as those of a forwarded mail or a form.
-void TQXMSG::parseBodyTokens() {
+void parseBodyTokens(BodyFacts& body) {
   std::vector<TBLOCK> found, run;
   for (uint32_t i = 0; i < std::min(body.lines.count(), kTokenLines); ++i) {
     const int64_t colon = body.lines[i].find(':');

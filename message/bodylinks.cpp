@@ -3,7 +3,7 @@
 
 #include <algorithm>
 
-#include "message/tqxmsg.h"
+#include "message/stages.h"
 #include "shapes/domainname.h"
 
 namespace {
@@ -15,36 +15,38 @@ constexpr uint32_t kLongestIp = 46;
 
 }  // namespace
 
-void TQXMSG::collectLinks() {
-  links.linksInUse = htmlContext.links.count() ? &htmlContext.links : &textContext.links;
-  links.linksInUse->dico = &dico.index();
+void collectLinks(TQXMSG& message) {
+  message.links.linksInUse =
+      message.htmlContext.links.count() ? &message.htmlContext.links : &message.textContext.links;
+  message.links.linksInUse->dico = &message.dico.index();
 
   // Finding and adding links decodes them in place, so not those of the Subject itself.
-  links.subject = STR(header.hdrSubject);
-  TBLOCK rest = links.subject.block();
-  for (TBLOCK url; url = TBLOCKURL::FindUrl(rest, &dico.index()), !url.empty();)
-    links.linksInUse->add(url, toBlock("HttpInSubject"), nullptr);
+  message.links.subject = STR(message.header.hdrSubject);
+  TBLOCK rest = message.links.subject.block();
+  for (TBLOCK url; url = TBLOCKURL::FindUrl(rest, &message.dico.index()), !url.empty();)
+    message.links.linksInUse->add(url, toBlock("HttpInSubject"), nullptr);
 
-  for (uint32_t i = 0; i < links.linksInUse->count(); ++i) {
-    const TBLOCK url = links.linksInUse->get(i)->url.url;
+  for (uint32_t i = 0; i < message.links.linksInUse->count(); ++i) {
+    const TBLOCK url = message.links.linksInUse->get(i)->url.url;
     if (std::ranges::any_of(kVendorPages, [&](const char* s) { return TBLOCK::BlockCompareStr(url, s); }))
-      links.linksInUse->markDeleted(i);
+      message.links.linksInUse->markDeleted(i);
   }
-  links.linksInUse->delMarked();
+  message.links.linksInUse->delMarked();
 
-  for (const TLINKITEM& link : *links.linksInUse) {
+  for (const TLINKITEM& link : *message.links.linksInUse) {
     if (!(link.url.protocol & (upNone | upHttp | upHttps))) continue;
-    if (!link.nested) ++links.linkCounter;
-    if (!link.url.domain.empty()) links.domain.addUnique(CleanDomain(link.url.domain).block());
+    if (!link.nested) ++message.links.linkCounter;
+    if (!link.url.domain.empty()) message.links.domain.addUnique(CleanDomain(link.url.domain).block());
   }
 }
 
-void TQXMSG::listContacts() {
+void listContacts(const TQXMSG& message, HostFacts& host, MailboxFacts& mailboxes, BodyFacts& body,
+                  LinkFacts& links) {
   links.linksInUse->getMailtoEmails(mailboxes.emails);
   links.linksInUse->getPhoneFromTelUrl(body.phones);
   links.linksInUse->getdHttpTldList(links.tld);
-  htmlContext.images.getdHttpTldList(links.tld);
-  links.tld.addUnique(extractUrlTld(header.hdrMessageId));
+  message.htmlContext.images.getdHttpTldList(links.tld);
+  links.tld.addUnique(extractUrlTld(message.dico.index(), message.header.hdrMessageId));
 
   // IPv6 addresses in their one canonical form.
   for (uint32_t i = 0; i < host.ip.count(); ++i) {

@@ -3,7 +3,7 @@
 #include <utility>
 
 #include "core/runs.h"
-#include "message/tqxmsg.h"
+#include "message/stages.h"
 
 namespace {
 
@@ -28,70 +28,75 @@ void skipDashes(TBLOCK& text) {
   cutBefore(text, [](uint8_t c) { return c != '-' && !(BitChars[c] & bitWhiteSpace); });
 }
 
-}  // namespace
-
-void TQXMSG::readBodyText() {
-  body.content = {};
-  body.isHtml = false;
-  if (TBLOCK text = msg.getTextBlock().trimmed(); !text.empty()) {
-    removeAnswers(text, body.answerPos);
-    const STR original = msg.htmlPart ? STR() : STR(text);
-    QxTextParse(text, textContext, &dico);
-    body.content = textContext.text.trimmed();
-    if (!msg.htmlPart && textContext.beginsWithTag && textContext.tagCount >= kHtmlTags) {
-      restore(text, original);
-      msg.htmlPart = std::exchange(msg.textPart, nullptr);
-      textContext.clear();
-    }
-  }
-
-  if (TBLOCK html = msg.getHtmlBlock(); !html.empty()) {
-    body.isHtml = true;
-    const TBLOCK whole = html = html.trimmed();
-    body.answerSep.empty();
-    body.answersRemoved = removeAnswers(html, body.answerPos);
-    const STR original = body.answersRemoved ? STR(html) : STR();
-    QxHtmlParse(html, htmlContext, &dico, &msg.htmlPart->charset);
-    body.content = htmlContext.text.leftTrimmed();
-    if (body.content.empty() && body.answersRemoved) {
-      restore(html, original);
-      htmlContext.clear();
-      QxHtmlParse(whole, htmlContext, &dico, &msg.htmlPart->charset);
-      body.content = htmlContext.text;
-    }
-  }
-  std::transform(body.content.begin(), body.content.end(), writable(body.content.ptr),
-                 [](uint8_t c) { return TBLOCK::AlphaConvTable[c]; });
-}
-
 // Answered and forwarded mail stands below a line of dashes around a label that the dictionary knows, and so
 // do trailers that say nothing. Cuts them off; true when there was something to cut.
-bool TQXMSG::removeAnswers(TBLOCK& text, int32_t& answerScore) {
+bool removeAnswers(const HSTUFF& dico, TBLOCK& text, BodyFacts& body) {
   if (text.empty()) return false;
-  answerScore = 0;
+  body.answerPos = 0;
   uint32_t answer = 0;  // where it begins
   TBLOCK rest = text;
   for (int i = 0; i < kSeparators && !answer && findDashes(rest, "----"); ++i) {
     const auto start = static_cast<uint32_t>(rest.ptr - text.ptr);
     skipDashes(rest);
-    if (const TQKLINE* const line = dico->matchRegex("BodyAnswers", rest)) {
+    if (const TQKLINE* const line = dico.matchRegex("BodyAnswers", rest)) {
       TBLOCK label = rest;
       body.answerSep.append(cutBefore(label, [](uint8_t c) { return c == '-'; }).rightTrimmed());
-      answerScore += line->score;
+      body.answerPos += line->score;
       if (start > kNewText) answer = start;
     }
     TBLOCK::NextHeaderLine(rest);
   }
-  const bool cut = answer && answerScore > 0;
+  const bool cut = answer && body.answerPos > 0;
   if (cut) text.len = answer;
 
   rest = text;
   for (int i = 0; i < kSeparators && findDashes(rest, i ? "----" : "---"); ++i) {
     const auto start = static_cast<uint32_t>(rest.ptr - text.ptr);
     skipDashes(rest);
-    if (!dico->matchRegex("BodyUseless", rest)) continue;
+    if (!dico.matchRegex("BodyUseless", rest)) continue;
     text.len = start;
     return true;
   }
   return cut;
+}
+
+}  // namespace
+
+void readBodyText(TQXMSG& message) {
+  BLOCKMSG& msg = message.msg;
+  BodyFacts& body = message.body;
+  THTMLCONTEXT& html = message.htmlContext;
+  TTEXTCONTEXT& plain = message.textContext;
+  TQXDICO& dico = message.dico;
+  body.content = {};
+  body.isHtml = false;
+  if (TBLOCK text = msg.getTextBlock().trimmed(); !text.empty()) {
+    removeAnswers(dico.index(), text, body);
+    const STR original = msg.htmlPart ? STR() : STR(text);
+    QxTextParse(text, plain, &dico);
+    body.content = plain.text.trimmed();
+    if (!msg.htmlPart && plain.beginsWithTag && plain.tagCount >= kHtmlTags) {
+      restore(text, original);
+      msg.htmlPart = std::exchange(msg.textPart, nullptr);
+      plain.clear();
+    }
+  }
+
+  if (TBLOCK source = msg.getHtmlBlock(); !source.empty()) {
+    body.isHtml = true;
+    const TBLOCK whole = source = source.trimmed();
+    body.answerSep.empty();
+    body.answersRemoved = removeAnswers(dico.index(), source, body);
+    const STR original = body.answersRemoved ? STR(source) : STR();
+    QxHtmlParse(source, html, &dico, &msg.htmlPart->charset);
+    body.content = html.text.leftTrimmed();
+    if (body.content.empty() && body.answersRemoved) {
+      restore(source, original);
+      html.clear();
+      QxHtmlParse(whole, html, &dico, &msg.htmlPart->charset);
+      body.content = html.text;
+    }
+  }
+  std::transform(body.content.begin(), body.content.end(), writable(body.content.ptr),
+                 [](uint8_t c) { return TBLOCK::AlphaConvTable[c]; });
 }

@@ -3,7 +3,7 @@
 // copies or invents them doesn't.
 #include <cstdlib>
 
-#include "message/tqxmsg.h"
+#include "message/stages.h"
 
 namespace {
 
@@ -37,15 +37,16 @@ char gapLetter(const _FILETIME& a, const _FILETIME& b) {
 
 }  // namespace
 
-void TQXMSG::getDatesAdn(STR& out) {
-  const mailtime_t date = header.hdrDateParsed.utc;
-  const TMIMEOLEID &id = ids.messageIdValue, *const contentId =
-                                                 ids.dateList.empty() ? nullptr : &ids.dateList.front();
-  const TMIMEOLEBOUND& bound = ids.mimeOleBound;
-  const TTHREADINDEX& thread = ids.threadIndex;
+void getDatesAdn(const TQXMSG& message, STR& out) {
+  const mailtime_t date = message.header.hdrDateParsed.utc;
+  const TMIMEOLEID &id = message.ids.messageIdValue, *const contentId = message.ids.dateList.empty()
+                                                                            ? nullptr
+                                                                            : &message.ids.dateList.front();
+  const TMIMEOLEBOUND& bound = message.ids.mimeOleBound;
+  const TTHREADINDEX& thread = message.ids.threadIndex;
 
   out = "0##########";
-  if (date > 0) out[0] = gapLetter(relays.receivedTime, date);
+  if (date > 0) out[0] = gapLetter(message.relays.receivedTime, date);
   if (id.isMimeOle) out[1] = gapLetter(date, id.stamp);
   if (bound.found) {
     out[2] = gapLetter(date, bound.time);

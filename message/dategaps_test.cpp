@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "message/stages.h"
 #include "message/testmessage.h"
 
 namespace {
@@ -13,7 +14,7 @@ _FILETIME stamp(int64_t seconds, int64_t milliseconds = 0) {
 
 struct DateGaps : testing::Test, TestMessage {
   std::string gaps() {
-    getDatesAdn(shapes.adnDates);
+    getDatesAdn(*this, shapes.adnDates);
     return shapes.adnDates;
   }
 };

@@ -1,16 +1,17 @@
 #include "message/domaintable.h"
 
 #include <algorithm>
+#include <cstddef>
 #include <utility>
 
-void TQXMSG::DomainTable::add(TBLOCK domain, TBLOCK url) {
+void DomainTable::add(TBLOCK domain, TBLOCK url) {
   const auto count = static_cast<uint32_t>(domains_.size());
   const int64_t known = index_.findOrAdd(domain, true, count, [this](uint32_t i) { return domains_[i]; });
   if (known < 0) domains_.push_back(domain);
   urls_.push_back({known < 0 ? count : static_cast<uint32_t>(known), url});
 }
 
-void TQXMSG::DomainTable::sample(std::minstd_rand& random, TBLOCKVECT& out) const {
+void DomainTable::sample(std::minstd_rand& random, TBLOCKVECT& out) const {
   if (urls_.empty()) return;
   // Those of each domain side by side.
   struct Group {
@@ -25,7 +26,7 @@ void TQXMSG::DomainTable::sample(std::minstd_rand& random, TBLOCKVECT& out) cons
     texts[group.first + group.count++] = url.text;
   }
 
-  std::rotate(groups.begin(), groups.begin() + static_cast<ptrdiff_t>(random() % groups.size()),
+  std::rotate(groups.begin(), groups.begin() + static_cast<std::ptrdiff_t>(random() % groups.size()),
               groups.end());
   while (!groups.empty()) {
     for (Group& group : groups) {

@@ -4,10 +4,10 @@
 #include <random>
 #include <vector>
 
+#include "core/tblockvect.h"
 #include "core/uniqueindex.h"
-#include "message/tqxmsg.h"
 
-struct TQXMSG::DomainTable {
+struct DomainTable {
   // Views of both are kept.
   void add(TBLOCK domain, TBLOCK url);
   // Appends all URLs to `out`: round after round one of each domain, so that a domain with few is never late.

@@ -6,7 +6,7 @@
 #include "core/enclosed.h"
 #include "core/runs.h"
 #include "dictionary/regexfields.h"
-#include "message/tqxmsg.h"
+#include "message/stages.h"
 
 namespace {
 
@@ -43,9 +43,27 @@ bool isHostWord(TBLOCK word) {
       hostWords, [b = word.trimmed()](const char* host) { return TBLOCK::IsBlockPrefixedByStr(b, host); });
 }
 
+// The host's parameters, a line each. When they name recipients but not their number, it is added.
+void readParams(HostFacts& host) {
+  constexpr const char* countKey = "nb_rcptto=";
+  uint32_t recipientCount = 0, firstRecipientLine = 0;
+  bool counted = false;
+  for (TBLOCK rest = host.params.block(); !rest.empty();) {
+    const TBLOCK line = TBLOCK::BlockNextLine(rest).trimmed();
+    if (line.empty()) continue;
+    counted = counted || TBLOCK::IsBlockPrefixedByStr(line, countKey);
+    if (TBLOCK::IsBlockPrefixedByStr(line, "rcptto=") && !recipientCount++)
+      firstRecipientLine = host.param.count();
+    host.param.append(line);
+  }
+  if (counted || !recipientCount) return;
+  host.paramsExtra = countKey + std::to_string(recipientCount);
+  host.param.ins(host.paramsExtra.block(), firstRecipientLine);
+}
+
 }  // namespace
 
-void TQXMSG::defineRegexFields(int id, const TBLOCKVECT& values, bool force) {
+void defineRegexFields(HostFacts& host, STR& hdr, int id, const TBLOCKVECT& values, bool force) {
   const TBLOCK first = values[0];
   const auto replace = [first](STR& text) {
     text.clear();
@@ -55,7 +73,7 @@ void TQXMSG::defineRegexFields(int id, const TBLOCKVECT& values, bool force) {
 
   switch (id) {
     case regexField("Hdr"):
-      if (force || shapes.hdr.empty()) replace(shapes.hdr);
+      if (force || hdr.empty()) replace(hdr);
       break;
     case regexField("ClusterSize"):
       replace(host.clusterSize);
@@ -66,7 +84,7 @@ void TQXMSG::defineRegexFields(int id, const TBLOCKVECT& values, bool force) {
     case regexField("Param"):
       if (!force && host.param.count()) break;
       for (const TBLOCK value : values) host.param.append(value);
-      buildParams();
+      buildParams(host, hdr);
       break;
     case regexField("SmtpHelo"):
       if (mayReplace(host.smtpHelo)) host.smtpHelo = first;
@@ -89,22 +107,14 @@ void TQXMSG::defineRegexFields(int id, const TBLOCKVECT& values, bool force) {
   }
 }
 
-void TQXMSG::defineRegexFieldsFromList(int id, const TBLOCKVECT& list, TBLOCK prefix, bool force) {
-  TBLOCKVECT values;
-  for (const TBLOCK entry : list)
-    if (!entry.empty() && TBLOCK::EqualFolded(entry.first(prefix.len), prefix))
-      values.append(entry.from(prefix.len).trimmed());
-  if (values.count()) defineRegexFields(id, values, force);
-}
-
-void TQXMSG::defineRegexFieldsFromHeader(int id, TBLOCK names) {
+void defineRegexFieldsFromHeader(const TQXMSG& message, HostFacts& host, STR& hdr, int id, TBLOCK names) {
   if (!id) return;
   TBLOCKVECT values;
-  while (!names.empty()) readAllHeaderField(TBLOCK::BlockBeforeChar(names, ',').trimmed(), values);
-  if (values.count()) defineRegexFields(id, values, false);
+  while (!names.empty()) message.readAllHeaderField(TBLOCK::BlockBeforeChar(names, ',').trimmed(), values);
+  if (values.count()) defineRegexFields(host, hdr, id, values, false);
 }
 
-void TQXMSG::defineRegexFieldsFromSpamCause(int id, TBLOCK causeText, TBLOCK key) {
+void defineRegexFieldsFromSpamCause(HostFacts& host, STR& hdr, int id, TBLOCK causeText, TBLOCK key) {
   // Cuts off what stands before the next separator outside quotes.
   const auto cut = [](TBLOCK& text, uint8_t separator) {
     const int64_t at = text.findUnquoted(separator);
@@ -128,34 +138,22 @@ void TQXMSG::defineRegexFieldsFromSpamCause(int id, TBLOCK causeText, TBLOCK key
     }
     break;
   }
-  if (values.count()) defineRegexFields(id, values, true);
+  if (values.count()) defineRegexFields(host, hdr, id, values, true);
 }
 
-void TQXMSG::buildParams() {
-  if (!host.param.count()) readParams();
+void buildParams(HostFacts& host, STR& hdr) {
+  if (!host.param.count()) readParams(host);
   constexpr struct {
     int field;
     const char* key;
   } envelope[] = {{regexField("Ip"), "inet="},       {regexField("SmtpIp"), "inet="},
                   {regexField("SmtpHelo"), "helo="}, {regexField("SmtpFrom"), "mailfrom="},
                   {regexField("SmtpTo"), "rcptto="}, {regexField("SmtpAuthUser"), "auth_user="}};
-  for (const auto& [field, key] : envelope) defineRegexFieldsFromList(field, host.param, toBlock(key), true);
-}
-
-// The host's parameters, a line each. When they name recipients but not their number, it is added.
-void TQXMSG::readParams() {
-  constexpr const char* countKey = "nb_rcptto=";
-  uint32_t recipientCount = 0, firstRecipientLine = 0;
-  bool counted = false;
-  for (TBLOCK rest = host.params.block(); !rest.empty();) {
-    const TBLOCK line = TBLOCK::BlockNextLine(rest).trimmed();
-    if (line.empty()) continue;
-    counted = counted || TBLOCK::IsBlockPrefixedByStr(line, countKey);
-    if (TBLOCK::IsBlockPrefixedByStr(line, "rcptto=") && !recipientCount++)
-      firstRecipientLine = host.param.count();
-    host.param.append(line);
+  for (const auto& [field, key] : envelope) {
+    const TBLOCK prefix = toBlock(key);
+    TBLOCKVECT values;
+    for (const TBLOCK line : host.param)
+      if (TBLOCK::EqualFolded(line.first(prefix.len), prefix)) values.append(line.from(prefix.len).trimmed());
+    if (values.count()) defineRegexFields(host, hdr, field, values, true);
   }
-  if (counted || !recipientCount) return;
-  host.paramsExtra = countKey + std::to_string(recipientCount);
-  host.param.ins(host.paramsExtra.block(), firstRecipientLine);
 }

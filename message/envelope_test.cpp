@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "dictionary/regexfields.h"
+#include "message/stages.h"
 #include "message/testmessage.h"
 
 namespace {
@@ -13,12 +14,12 @@ struct Envelope : testing::Test, TestMessage {
   void define(const char* text) {
     clear();
     setParams(text);
-    buildParams();
+    buildParams(host, shapes.hdr);
   }
   void define(int id, std::initializer_list<const char*> texts, bool force = false) {
     TBLOCKVECT values;
     for (const char* text : texts) values.append(toBlock(text));
-    defineRegexFields(id, values, force);
+    defineRegexFields(host, shapes.hdr, id, values, force);
   }
 };
 
@@ -90,9 +91,9 @@ TEST_F(Envelope, WhatIsSetStaysUnlessForced) {
 TEST_F(Envelope, HeadersCanGiveIt) {
   msg.headerLines.append(toBlock("X-B: <b@a.example>"));
   msg.headerLines.append(toBlock("X-A: <a@a.example>"));
-  defineRegexFieldsFromHeader(regexField("SmtpTo"), toBlock("X-A, x-b,X-C"));
+  defineRegexFieldsFromHeader(*this, host, shapes.hdr, regexField("SmtpTo"), toBlock("X-A, x-b,X-C"));
   EXPECT_THAT(field("SmtpTo"), ElementsAre("a@a.example", "b@a.example"));
-  defineRegexFieldsFromHeader(regexField("SmtpFrom"), toBlock("X-C"));
+  defineRegexFieldsFromHeader(*this, host, shapes.hdr, regexField("SmtpFrom"), toBlock("X-C"));
   EXPECT_THAT(field("SmtpFrom"), IsEmpty());
 }
 
@@ -102,7 +103,7 @@ TEST_F(Envelope, SoCanTheCauseOfAnEarlierScan) {
       "autoprofile,word; ClusterSize=");
   const auto read = [&](const char* name) {
     TBLOCK key = toBlock(name);
-    defineRegexFieldsFromSpamCause(HSTUFF::getRegexField(key), earlier, toBlock(name));
+    defineRegexFieldsFromSpamCause(host, shapes.hdr, HSTUFF::getRegexField(key), earlier, toBlock(name));
   };
   shapes.hdr = "old";
   read("Hdr");

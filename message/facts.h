@@ -61,14 +61,16 @@ struct HeaderFacts {
   bool parsed = false;
   mutable int32_t hdrFieldCount = 0;  // header fields found; 0 after parsing: this is no mail
   int32_t mailingListScore = 0;
-  TBLOCK hdrFor, hdrFrom, hdrTo, hdrCc, hdrBcc, hdrSubject, hdrReplyTo, hdrReturnPath, hdrMailer,
-      hdrMessageId, hdrSender, hdrDate, hdrContentType, hdrBoundary, hdrThreadIndex, hdrUserAgent, hdrMimeOle,
+  TBLOCK hdrFrom, hdrTo, hdrCc, hdrBcc, hdrSubject, hdrReplyTo, hdrReturnPath, hdrMailer, hdrMessageId,
+      hdrSender, hdrDate, hdrContentType, hdrBoundary, hdrThreadIndex, hdrUserAgent, hdrMimeOle,
       hdrMsMailPriority;
   BLOCK fromDecoded, toDecoded, ccDecoded, bccDecoded, subjectDecoded, replyToDecoded, returnPathDecoded,
       senderDecoded, mailerDecoded;
   TCharset fieldCharset, subjectCharset, fromCharset;
   BLOCKDATE hdrDateParsed;
   STRVECT headerSpamCause;  // of earlier scans, "HeaderSpamCause"
+  TBLOCKVECT listUnsubscribe;
+  STRVECT unsubscribeDecoded;
 };
 
 // Who writes to whom.
@@ -91,6 +93,7 @@ struct RelayFacts {
   BLOCKDATE rcvdTopDate, rcvdFirstValidDate, rcvdDate;
   mailtime_t receivedTime = 0;
   TBLOCK originIp;
+  TBLOCK hdrFor;           // whom the last relay that names a recipient had it for, or Delivered-To
   bool idFromMta = false;  // a relay gave the Message-ID
 };
 
@@ -109,7 +112,7 @@ struct ShapeFacts {
   STR hdr, rawHdr, sortHdr;  // of the header: "Hdr", "RawHdr", "SortHdr"
   STR adnTab, adnThid, adnById, adnBound, adnId, adnFrom, adnRecip, adnRcvdFrom, adnRcvdBy, adnRcvdWith,
       adnSubject, adnDates;
-  STR alphaAlias, alphaSubject;
+  STR alphaSubject;
 };
 
 struct BodyFacts {
@@ -123,15 +126,17 @@ struct BodyFacts {
   int32_t highCharCount = 0;
 
   TBLOCK content;  // the text that is analysed, "Content"
+  TBLOCK opening;  // of the text, before amounts of money are marked in it
+  STR marked;      // the text with these marks
   TBLOCKVECT lines;
   int32_t lineCount = 0;  // that aren't blank
   int32_t footersRemoved = 0;
   STR firstLineText, lastLineText, prevLineText;
   TBLOCK firstLine, lastLine, prevLine;
   STRVECT tokens;
-  TBLOCKVECT words, subjectWords, aliasWords, sender;
+  TBLOCKVECT words, subjectWords, aliasWords;
   PHONELIST phones;
-  STR lineWords, adnLines, adnText, adnHtml, adnTagParam, charCounts, adnCharCounts;
+  STR lineWords, charCounts, adnCharCounts;
 };
 
 struct LinkFacts {
@@ -140,8 +145,9 @@ struct LinkFacts {
   int32_t linkCounter = 0;          // web links that aren't nested
   int32_t htmlCounter = 0;          // images
   STRVECT domain, imgDomain, protoDomain, emailDomain;
-  TBLOCKVECT tld, urlEx, imgEx, qxgniUrl, qxgniImg;
-  STRVECT adnUrl, adnUrl2, imgLink, urlScratch, imgScratch;
+  TBLOCKVECT tld;
+  STRVECT imgLink;
+  bool anonymised = false;  // reports get no URLs that may name a person
   STR domainPattern, qxPattern;
 };
 
@@ -152,17 +158,33 @@ struct AttachmentFacts {
   STRVECT adnCid, adnAttach, adnFilename, alphaFilename, attachHash, attachText, msofMacro;
   STRVECT attachUrl, attachDomain;
   TLINKVECT links;  // of attachUrl
+  STRVECT linkTexts;
   STRVECT attachEmailTexts, attachEmailDomain;
   TBLOCKVECT attachEmail;
   TMAILBOXVECT attachMailboxes;
 };
 
-struct UnsubscribeFacts {
-  TBLOCKVECT unsub, unsubText, unsubEmail, unsubDomain, unsubHeaderUrl;
-  STRVECT decoded;  // List-Unsubscribe values
-};
-
 // Yes-or-no facts and counts as letters.
 struct MarkFacts {
   STR tags, linkTags, counts;
+};
+
+// --- Facts on demand: TQXMSG works them out when somebody asks ---
+
+struct UnsubscribeFacts {
+  TBLOCKVECT unsub, unsubText, unsubEmail, unsubDomain, unsubHeaderUrl;
+  STRVECT unsubTextUrl, unsubHtmlUrl;
+};
+
+// The forms in which rules match the URLs of links and images, and the shapes of links.
+struct UrlFacts {
+  TBLOCKVECT urlEx, imgEx;
+  STRVECT adnUrl, adnUrl2;
+  STRVECT store;  // of texts that the forms view
+};
+
+// The URLs that reports sample, those of each domain in turn.
+struct SampleFacts {
+  TBLOCKVECT qxgniUrl, qxgniImg;
+  STRVECT store;
 };

@@ -4,7 +4,7 @@
 
 #include "core/scanlimits.h"
 #include "dictionary/regexfields.h"
-#include "message/tqxmsg.h"
+#include "message/stages.h"
 #include "shapes/alphatemplate.h"
 #include "shapes/blockshape.h"
 #include "shapes/domainname.h"
@@ -88,18 +88,17 @@ void TQXMSG::getAlphaFromBlock(int field, TBLOCK text, STR& out) const {
 }
 
 // Who writes to whom: "sender=To#Cc/", and letters for what is odd between them.
-void TQXMSG::buildRecipAdn() {
+void buildRecipAdn(const TQXMSG& message, MailboxFacts& mailboxes, STR& adn) {
   const TMAILBOX &from = mailboxes.fromMailbox, &replyTo = mailboxes.replyToMailbox;
   TMAILBOXVECT& recipients = mailboxes.recipients;
   mailboxes.recipFlags = CheckCommonEmail(from) ? 1 : CheckEmailScheme(from);
-  STR& adn = shapes.adnRecip;
   STR list;
-  ParseEmailAddressesWithAdn(header.hdrTo, recipients, list, &dico.index());
+  ParseEmailAddressesWithAdn(message.header.hdrTo, recipients, list, &message.dico.index());
   adn = from.adn;
   adn += '=' + list;
-  if (!header.hdrCc.empty()) {
+  if (!message.header.hdrCc.empty()) {
     list.clear();
-    ParseEmailAddressesWithAdn(header.hdrCc, recipients, list, &dico.index());
+    ParseEmailAddressesWithAdn(message.header.hdrCc, recipients, list, &message.dico.index());
     adn += '#' + list;
   }
   adn += '/';

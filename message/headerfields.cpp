@@ -44,21 +44,18 @@ bool TQXMSG::readAllHeaderField(TBLOCK name, TBLOCKVECT& values) const {
   return values.count() != before;
 }
 
-void TQXMSG::readMimeField(const char* name, TBLOCK& value, BLOCK& buffer) {
-  readMimeFieldWithCharset(name, value, buffer, header.fieldCharset);
-}
-
-void TQXMSG::readMimeFieldWithCharset(const char* name, TBLOCK& value, BLOCK& buffer, TCharset& charset) {
+void TQXMSG::readMimeField(const char* name, TBLOCK& value, BLOCK& buffer, TCharset& charset) const {
   readHeaderField(name, value);
   value = DecodeInlineCharset(value, charset, buffer);
 }
 
-void TQXMSG::readAllMimeHeaderField(const char* name, TBLOCKVECT& values, STRVECT& storage) {
+void TQXMSG::readAllMimeFields(const char* name, TBLOCKVECT& values, STRVECT& storage,
+                               TCharset& charset) const {
   uint32_t i = values.count();
   readAllHeaderField(toBlock(name), values);
   BLOCK buffer;
   for (; i < values.count(); ++i) {
-    const TBLOCK decoded = DecodeInlineCharset(values[i], header.fieldCharset, buffer);
+    const TBLOCK decoded = DecodeInlineCharset(values[i], charset, buffer);
     if (decoded.ptr != values[i].ptr) values.set(storage.append(decoded).block(), i);
   }
 }

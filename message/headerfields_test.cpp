@@ -43,13 +43,13 @@ TEST_F(HeaderFields, DecodedValuesStay) {
     msg.headerLines.append(toBlock(line));
   TBLOCKVECT values;
   STRVECT storage;
-  readAllMimeHeaderField("a", values, storage);
+  readAllMimeFields("a", values, storage, header.fieldCharset);
   EXPECT_THAT(texts(values), ElementsAre("caf\xE9", "plain", "\xE9"));
   EXPECT_EQ(header.fieldCharset.name.view(), "utf-8");
 
   TBLOCK value;
   BLOCK buffer;
-  readMimeFieldWithCharset("a", value, buffer, header.fromCharset);
+  readMimeField("a", value, buffer, header.fromCharset);
   EXPECT_EQ(value.view(), "caf\xE9");
   EXPECT_EQ(header.fromCharset.name.view(), "iso-8859-1");
 }

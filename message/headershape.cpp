@@ -2,7 +2,7 @@
 // "@" and letters for what its values look like.
 #include <algorithm>
 
-#include "message/tqxmsg.h"
+#include "message/stages.h"
 #include "shapes/patternletter.h"
 
 namespace {
@@ -35,7 +35,7 @@ void cutRelayLetters(STR& shape) {
 
 }  // namespace
 
-char TQXMSG::fieldLetter(TBLOCK name) {
+char TQXMSG::fieldLetter(TBLOCK name) const {
   constexpr size_t most = 1024, longest = 64;
   auto& [dictionary, letters] = fieldLetters_;
   if (dictionary != dico.shared() || letters.size() == most) {
@@ -49,14 +49,14 @@ char TQXMSG::fieldLetter(TBLOCK name) {
   return letter;
 }
 
-void TQXMSG::buildHeaderAdn(STR& out) {
+void buildHeaderAdn(const TQXMSG& message, STR& out) {
   out.clear();
-  const bool isToNobody = TBLOCK::BlockContainsStr(header.hdrTo, "undisclosed-recipients");
+  const bool isToNobody = TBLOCK::BlockContainsStr(message.header.hdrTo, "undisclosed-recipients");
   bool sent = false;  // whether a field of the sender's program was there
-  for (TBLOCK line : msg.headerLines) {
+  for (TBLOCK line : message.msg.headerLines) {
     const TBLOCK name = TBLOCK::BlockBeforeChar(line, ':', true);
     if (!line.ptr || name.empty() || TBLOCK::IsBlockPrefixedByStr(name, "x-spam")) continue;
-    const char letter = fieldLetter(name);
+    const char letter = message.fieldLetter(name);
     if (!letter || isOneOf(letter, ignored)) continue;
     if (letter == relayField) {
       if (!sent) out.clear();
@@ -65,53 +65,54 @@ void TQXMSG::buildHeaderAdn(STR& out) {
     sent = sent || isOneOf(letter, senderFields);
     if (letter != 'T' || !isToNobody) out += letter;
   }
-  if (relays.idFromMta) cutRelayLetters(out);
+  if (message.relays.idFromMta) cutRelayLetters(out);
 
   const auto add = [&](const SectionName& section, TBLOCK value, TBLOCK shape, char other) {
-    out += value.empty() ? '0' : PatternLetter(dico.index(), section, shape, other);
+    out += value.empty() ? '0' : PatternLetter(message.dico.index(), section, shape, other);
   };
   const auto ofProgram = [](bool isKnown, bool isOdd) { return !isKnown ? '?' : isOdd ? '!' : '='; };
   out += '@';
-  add("HdrAdnContentType", msg.mimeType, msg.mimeType, '?');
-  add("HdrAdnEncoding", msg.contentTransferEncoding, msg.contentTransferEncoding, '?');
-  add("HdrAdnId", relays.idFromMta ? TBLOCK{} : header.hdrMessageId, shapes.adnId.block(),
-      ofProgram(ids.messageIdValue.isMimeOle, ids.messageIdValue.flags));
-  add("HdrAdnBound", header.hdrBoundary, shapes.adnBound.block(),
-      ofProgram(ids.mimeOleBound.found, ids.mimeOleBound.forged));
-  add("HdrAdnMailer", header.hdrMailer, header.hdrMailer, '?');
-  add("HdrAdnUserAgent", header.hdrUserAgent, header.hdrUserAgent, '?');
+  add("HdrAdnContentType", message.msg.mimeType, message.msg.mimeType, '?');
+  add("HdrAdnEncoding", message.msg.contentTransferEncoding, message.msg.contentTransferEncoding, '?');
+  add("HdrAdnId", message.relays.idFromMta ? TBLOCK{} : message.header.hdrMessageId,
+      message.shapes.adnId.block(),
+      ofProgram(message.ids.messageIdValue.isMimeOle, message.ids.messageIdValue.flags));
+  add("HdrAdnBound", message.header.hdrBoundary, message.shapes.adnBound.block(),
+      ofProgram(message.ids.mimeOleBound.found, message.ids.mimeOleBound.forged));
+  add("HdrAdnMailer", message.header.hdrMailer, message.header.hdrMailer, '?');
+  add("HdrAdnUserAgent", message.header.hdrUserAgent, message.header.hdrUserAgent, '?');
 }
 
-void TQXMSG::addCharsetToHdr() {
+void addCharsetToHdr(const TQXMSG& message, STR& hdr) {
   constexpr size_t letters = 6;  // behind "@" until then
-  const size_t at = shapes.hdr.find('@');
-  if (at == STR::npos || shapes.hdr.size() - at - 1 != letters) return;
-  const TBLOCK names[] = {msg.charset.name, body.textCharset.name, header.subjectCharset.name,
-                          header.fromCharset.name};
+  const size_t at = hdr.find('@');
+  if (at == STR::npos || hdr.size() - at - 1 != letters) return;
+  const TBLOCK names[] = {message.msg.charset.name, message.body.textCharset.name,
+                          message.header.subjectCharset.name, message.header.fromCharset.name};
   const auto name = std::ranges::find_if(names, [](TBLOCK b) { return !b.empty(); });
-  shapes.hdr += name == std::end(names) ? '0' : PatternLetter(dico.index(), "HdrCharset", *name, '?');
+  hdr += name == std::end(names) ? '0' : PatternLetter(message.dico.index(), "HdrCharset", *name, '?');
 }
 
 // Letters of the fields with a tab behind their colon.
-void TQXMSG::getTabAdn(STR& out) {
+void getTabAdn(const TQXMSG& message, STR& out) {
   out.clear();
-  for (TBLOCK line : msg.headerLines) {
+  for (TBLOCK line : message.msg.headerLines) {
     const TBLOCK name = TBLOCK::BlockBeforeChar(line, ':');
     if (line.empty() || line.front() != '\t') continue;
-    if (const char letter = fieldLetter(name)) out += letter;
+    if (const char letter = message.fieldLetter(name)) out += letter;
   }
 }
 
 // "Hdr" whatever the order of the header fields: the letters before "@" sorted, of each at most two.
-void TQXMSG::sortHeaderShape() {
-  const size_t at = std::min(shapes.hdr.find('@'), shapes.hdr.size());
-  STR letters = shapes.hdr.substr(0, at);
+void sortHeaderShape(const STR& hdr, STR& sortHdr) {
+  const size_t at = std::min(hdr.find('@'), hdr.size());
+  STR letters = hdr.substr(0, at);
   TBLOCK::BlockSort(letters.block());
-  shapes.sortHdr.clear();
+  sortHdr.clear();
   for (const char c : letters) {
-    const size_t n = shapes.sortHdr.size();
-    const bool thirdOfRun = n > 1 && shapes.sortHdr[n - 1] == c && shapes.sortHdr[n - 2] == c;
-    if (!thirdOfRun || !(BitChars[static_cast<uint8_t>(c)] & (bitAlpha | bitDigit))) shapes.sortHdr += c;
+    const size_t n = sortHdr.size();
+    const bool thirdOfRun = n > 1 && sortHdr[n - 1] == c && sortHdr[n - 2] == c;
+    if (!thirdOfRun || !(BitChars[static_cast<uint8_t>(c)] & (bitAlpha | bitDigit))) sortHdr += c;
   }
-  shapes.sortHdr.append(shapes.hdr, at);
+  sortHdr.append(hdr, at);
 }

@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "message/stages.h"
 #include "message/testmessage.h"
 
 namespace {
@@ -103,31 +104,31 @@ TEST_F(HeaderShape, ClassifiesValues) {
 
 TEST_F(HeaderShape, GetsTheCharsetOnce) {
   read("Subject: =?iso-8859-1?q?a?=");
-  addCharsetToHdr();
-  addCharsetToHdr();
+  addCharsetToHdr(*this, shapes.hdr);
+  addCharsetToHdr(*this, shapes.hdr);
   EXPECT_THAT(field("Hdr"), ElementsAre("S@000000l"));
   EXPECT_THAT(field("RawHdr"), ElementsAre("S@000000"));
   read("Subject: =?utf-8?q?a?=\r\nContent-Type: text/plain; charset=ISO-1");
-  addCharsetToHdr();
+  addCharsetToHdr(*this, shapes.hdr);
   EXPECT_EQ(shapes.hdr, "S@t00000?");
   read("Subject: a");
-  addCharsetToHdr();
+  addCharsetToHdr(*this, shapes.hdr);
   EXPECT_EQ(shapes.hdr, "S@0000000");
 }
 
 TEST_F(HeaderShape, SortedHasEachLetterTwiceAtMost) {
-  shapes.hdr = "XSXXFX==@ba";
-  sortHeaderShape();
-  EXPECT_EQ(shapes.sortHdr, "==FSXX@ba");
-  shapes.hdr = "BA";
-  sortHeaderShape();
-  EXPECT_EQ(shapes.sortHdr, "AB");
+  constexpr const char* cases[][2] = {{"XSXXFX==@ba", "==FSXX@ba"}, {"zyx@cba", "xyz@cba"}, {"bbbaa", "aabb"},
+                                      {"a--b-@", "---ab@"},         {"BA", "AB"},           {"", ""}};
+  for (const auto& [shape, sorted] : cases) {
+    sortHeaderShape(shape, shapes.sortHdr);
+    EXPECT_EQ(shapes.sortHdr, sorted);
+  }
 }
 
 TEST_F(HeaderShape, TabsTellFieldsToo) {
   for (const char* line : {"Subject:\ta", "To: \tb", "X-a:\t", "Other:\tc", "From"})
     msg.headerLines.append(toBlock(line));
-  getTabAdn(shapes.adnTab);
+  getTabAdn(*this, shapes.adnTab);
   EXPECT_EQ(shapes.adnTab, "SX");
 }
 

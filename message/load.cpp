@@ -5,7 +5,7 @@
 #include <new>
 
 #include "core/scanlimits.h"
-#include "message/tqxmsg.h"
+#include "message/stages.h"
 
 namespace {
 
@@ -63,7 +63,7 @@ std::optional<TBLOCK> TQXMSG::paramValue(const char* key) const {
 
 void TQXMSG::loadFromBlock(TBLOCK message) {
   input.source = message;
-  buildParams();
+  buildParams(host, shapes.hdr);
   if (hasParam("mode=proxy")) undoSmtpForm(input.source, input.msgBuffer);
 
   const uint32_t headerLength = headerEnd(input.source);

@@ -1,24 +1,11 @@
 // The body of a message, turned into facts stage by stage. No stage judges anything.
 //
 // The order counts: interpreters and charset counts rewrite the texts that later stages read.
-#include <chrono>
+#include <algorithm>
 
-#include "content/phones.h"
 #include "content/wordstats.h"
-#include "core/lsh.h"
 #include "dictionary/regexfields.h"
-#include "message/domaintable.h"
-#include "message/tqxmsg.h"
-
-namespace {
-
-constexpr uint32_t kShortestBody = 128;  // that has a fingerprint of its own
-
-bool hasWord(const TBLOCKVECT& words, const char* word) {
-  return std::ranges::any_of(words, [=](TBLOCK b) { return TBLOCK::BlockCompareStr(b, word); });
-}
-
-}  // namespace
+#include "message/stages.h"
 
 void TQXMSG::parseBody() {
   if (body.parsed) return;
@@ -26,57 +13,40 @@ void TQXMSG::parseBody() {
   body.parsed = true;
   rules.open();  // until buildProfils
   msg.parsePart();
-  readBodyText();
+  readBodyText(*this);
 
-  DomainTable urls, images;
-  const bool anonymised = hasWord(host.profil, "ANOQXGNI");
-  collectLinks();
-  parseUrl(*links.linksInUse, urls, true, anonymised);
-  links.htmlCounter = static_cast<int32_t>(htmlContext.imageCount);
-  parseImg(htmlContext.images, images);
-  listContacts();
+  links.anonymised =
+      std::ranges::any_of(host.profil, [](TBLOCK word) { return TBLOCK::BlockCompareStr(word, "ANOQXGNI"); });
+  collectLinks(*this);
+  readImages(*this, links, attachments.cid);
+  listContacts(*this, host, mailboxes, body, links);
 
-  parseLines();
-  removeFooters();
-  cutAntiVirusMarkup();
-  if (dico->asksAbout({regexField("CharCounts"), regexField("AdnCharCounts")}))
-    GetBlockCharAdn(body.content, body.charCounts, body.adnCharCounts);
-  noteOuterLines();
-  parseBodyTokens();
-  countCharZones();
+  parseLines(body);
+  removeFooters(*this, body);
+  GetBlockCharAdn(body.content, body.charCounts, body.adnCharCounts);
+  noteOuterLines(body);
+  parseBodyTokens(body);
+  countCharZones(*this, header, body);
   if (!header.headerSpamCause.isEmpty())
-    defineRegexFieldsFromSpamCause(regexField("Hdr"), header.headerSpamCause.back().block(), toBlock("Hdr"));
-  addCharsetToHdr();
-  sortHeaderShape();
+    defineRegexFieldsFromSpamCause(host, shapes.hdr, regexField("Hdr"), header.headerSpamCause.back().block(),
+                                   toBlock("Hdr"));
+  addCharsetToHdr(*this, shapes.hdr);
+  sortHeaderShape(shapes.hdr, shapes.sortHdr);
 
-  parseAttachments();
-  listUnsubscribes();
-
-  if (dico->asksAbout({regexField("AdnText")}))
-    getAdnFromBlock(regexField("AdnText"), body.content, body.adnText);
-  setTags();
+  parseAttachments(*this, attachments);
+  body.emptyBody = hasEmptyBody(*this);
+  readContentIds(*this, attachments, ids);
+  readAllMimeFields("List-Unsubscribe", header.listUnsubscribe, header.unsubscribeDecoded,
+                    header.fieldCharset);
+  setTags(*this, marks);
   BlockParsePhones(body.content, body.phones);
-  getAdnCounts();
-  if (dico->asksAbout({regexField("AdnHtml")}))
-    getAdnFromBlock(regexField("AdnHtml"), htmlContext.tagPattern.block(), body.adnHtml);
-  if (dico->asksAbout({regexField("AdnTagParam")})) joinTagParams();
-  getDatesAdn(shapes.adnDates);
-  parseWords();
+  getAdnCounts(*this, marks.counts);
+  getDatesAdn(*this, shapes.adnDates);
+  parseWords(*this, body, mailboxes);
 
-  parseAttachedLinks(urls, anonymised);
-  writeDomainPatterns();
-  std::minstd_rand random(static_cast<uint32_t>(std::chrono::steady_clock::now().time_since_epoch().count()));
-  urls.sample(random, links.qxgniUrl);
-  images.sample(random, links.qxgniImg);
-  listDomains();
+  parseAttachedLinks(*this, attachments, links);
+  writeDomainPatterns(*this, links);
+  listDomains(*this, mailboxes, attachments, links);
 
   buildProfils();
-}
-
-const STR& TQXMSG::fingerprint() const {
-  if (scan.lshEnabled && body.parsed && fingerprint_.empty() && !input.source.empty()) {
-    const TBLOCK text = input.source.from(msg.header.len).trimmed();
-    getLshFromBlock(text.len < kShortestBody ? input.source : text, fingerprint_);
-  }
-  return fingerprint_;
 }

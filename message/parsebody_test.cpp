@@ -2,6 +2,7 @@
 
 #include <chrono>
 
+#include "message/stages.h"
 #include "message/testmessage.h"
 
 using testing::ElementsAre;
@@ -252,18 +253,8 @@ TEST(ParseBody, KnowsTopLevelDomains) {
       {"", ""},
   };
   TestMessage message(dictionary);
-  for (const auto& t : texts) EXPECT_EQ(message.extractUrlTld(toBlock(t.text)).view(), t.tld) << t.text;
-}
-
-TEST(ParseBody, SortsTheHeaderShape) {
-  const std::pair<const char*, const char*> shapes[] = {
-      {"zyx@cba", "xyz@cba"}, {"bbbaa", "aabb"}, {"a--b-@", "---ab@"}, {"", ""}};
-  TestMessage message;
-  for (const auto& [shape, sorted] : shapes) {
-    message.shapes.hdr = shape;
-    message.sortHeaderShape();
-    EXPECT_EQ(message.shapes.sortHdr, sorted);
-  }
+  for (const auto& t : texts)
+    EXPECT_EQ(extractUrlTld(message.dico.index(), toBlock(t.text)).view(), t.tld) << t.text;
 }
 
 TEST(ParseBody, ListsEnvelopeDomainsAndShortensIpv6) {

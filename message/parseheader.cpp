@@ -7,7 +7,7 @@
 #include "core/scanlimits.h"
 #include "core/spamcause.h"
 #include "dictionary/regexfields.h"
-#include "message/tqxmsg.h"
+#include "message/stages.h"
 
 namespace {
 
@@ -58,134 +58,139 @@ void TQXMSG::parseHeader() {
   header.parsed = true;
   msg.parseHeader(input.analysed);
   header.hdrFieldCount = 0;
-  readHeaderValues();
-  defineFieldsFromHeaders();
-  noteHeaderLines();
-  parseReceivedFields();
-  parseDates();
-  parseMailboxes();
+  readHeaderValues(*this, header);
+  getAdnFromBlock(regexField("AdnSubject"), header.hdrSubject, shapes.adnSubject);
+  shapes.adnSubject.noTrailSpace();
+  defineFieldsFromHeaders(*this, host, shapes.hdr);
+  noteHeaderLines(*this, header, relays);
+
+  parseReceivedFields(*this, relays);
+  host.ip.addUnique(relays.originIp);
+  if (const BLOCKRECEIVED* const relay = relays.rcvd) {
+    getAdnFromBlock(regexField("AdnById"), relay->idPart, shapes.adnById);
+    getAdnFromBlock(regexField("AdnRcvdFrom"), relay->fromPart, shapes.adnRcvdFrom);
+    getAdnFromBlock(regexField("AdnRcvdBy"), relay->byPart, shapes.adnRcvdBy);
+    getAdnFromBlock(regexField("AdnRcvdWith"), relay->withPart, shapes.adnRcvdWith);
+  }
+  if (relays.hdrFor.empty()) readHeaderField("delivered-to", relays.hdrFor);
+  parseDates(header, relays);
+  parseMailboxes(*this, mailboxes);
 
   header.hdrMessageId = Unenclosed(header.hdrMessageId, '<', '>');
   header.hdrBoundary = getHeaderFieldParam("Content-type", "Boundary");
   ids.mimeOleBound.parse(header.hdrBoundary, header.hdrDateParsed, header.hdrDateParsed.zoneSeconds);
   ids.messageIdValue.parse(header.hdrMessageId, header.hdrDateParsed);
-  relays.idFromMta = checkIdFromMTA();
+  relays.idFromMta = checkIdFromMTA(*this, header.hdrMessageId);
   ids.threadIndex.parse(header.hdrThreadIndex, header.hdrDateParsed);
 
   getAdnFromBlock(regexField("AdnFrom"), header.hdrFrom, shapes.adnFrom);
   getAdnFromBlock(regexField("AdnThid"), header.hdrThreadIndex, shapes.adnThid);
   getAdnFromBlock(regexField("AdnBound"), header.hdrBoundary, shapes.adnBound);
   getAdnFromBlock(regexField("AdnId"), header.hdrMessageId, shapes.adnId);
-  buildHeaderAdn(shapes.hdr);
+  buildHeaderAdn(*this, shapes.hdr);
   shapes.rawHdr = shapes.hdr;
-  getTabAdn(shapes.adnTab);
-  buildRecipAdn();
+  getTabAdn(*this, shapes.adnTab);
+  buildRecipAdn(*this, mailboxes, shapes.adnRecip);
   mailboxes.firstRecipient = mailboxes.recipients.get(0);
   if (TBLOCK id; readHeaderField("In-Reply-To", id)) ids.inReplyToId.parse(id, header.hdrDateParsed);
   getAlphaFromBlock(regexField("AlphaSubject"), header.hdrSubject, shapes.alphaSubject);
-  if (dico->asksAbout({regexField("AlphaAlias")}))
-    getAlphaFromBlock(regexField("AlphaAlias"), mailboxes.fromMailbox.name, shapes.alphaAlias);
 
   buildProfils();
-  if (rules.hold("HeaderSpamCause")) readEarlierCauses();
-  sortHeaderShape();
-  identifySender();
+  if (rules.hold("HeaderSpamCause")) readEarlierCauses(*this, header, host, shapes.hdr);
+  sortHeaderShape(shapes.hdr, shapes.sortHdr);
+  identifySender(host, mailboxes);
   buildProfils();
 }
 
-void TQXMSG::readHeaderValues() {
-  readMimeFieldWithCharset("from", header.hdrFrom, header.fromDecoded, header.fromCharset);
-  readMimeField("to", header.hdrTo, header.toDecoded);
-  readMimeField("cc", header.hdrCc, header.ccDecoded);
-  readMimeField("bcc", header.hdrBcc, header.bccDecoded);
-  readSubjectField(header.hdrSubject, header.subjectDecoded);
-  readLastHeaderField("date", header.hdrDate);
-  readMimeField("reply-to", header.hdrReplyTo, header.replyToDecoded);
-  readMimeField("return-path", header.hdrReturnPath, header.returnPathDecoded);
-  readMimeField("x-mailer", header.hdrMailer, header.mailerDecoded);
-  readMimeField("sender", header.hdrSender, header.senderDecoded);
-  readLastHeaderField("message-id", header.hdrMessageId);
-  readHeaderField("content-type", header.hdrContentType);
-  readHeaderField("user-agent", header.hdrUserAgent);
-  readHeaderField("thread-index", header.hdrThreadIndex);
-  readHeaderField("x-mimeole", header.hdrMimeOle);
-  readHeaderField("x-msmail-priority", header.hdrMsMailPriority);
-  if (header.hdrSender.empty()) readMimeField("x-sender", header.hdrSender, header.senderDecoded);
-}
-
-void TQXMSG::readSubjectField(TBLOCK& subject, BLOCK& buffer) {
-  readMimeFieldWithCharset("subject", subject, buffer, header.subjectCharset);
-  cleanSubjectTag(subject);
-  subject = subject.rightTrimmed();
-  getAdnFromBlock(regexField("AdnSubject"), subject, shapes.adnSubject);
-  shapes.adnSubject.noTrailSpace();
+void readHeaderValues(const TQXMSG& message, HeaderFacts& header) {
+  const auto readDecoded = [&](const char* name, TBLOCK& value, BLOCK& buffer) {
+    message.readMimeField(name, value, buffer, header.fieldCharset);
+  };
+  message.readMimeField("from", header.hdrFrom, header.fromDecoded, header.fromCharset);
+  readDecoded("to", header.hdrTo, header.toDecoded);
+  readDecoded("cc", header.hdrCc, header.ccDecoded);
+  readDecoded("bcc", header.hdrBcc, header.bccDecoded);
+  message.readMimeField("subject", header.hdrSubject, header.subjectDecoded, header.subjectCharset);
+  cleanSubjectTag(header.hdrSubject);
+  header.hdrSubject = header.hdrSubject.rightTrimmed();
+  message.readLastHeaderField("date", header.hdrDate);
+  readDecoded("reply-to", header.hdrReplyTo, header.replyToDecoded);
+  readDecoded("return-path", header.hdrReturnPath, header.returnPathDecoded);
+  readDecoded("x-mailer", header.hdrMailer, header.mailerDecoded);
+  readDecoded("sender", header.hdrSender, header.senderDecoded);
+  message.readLastHeaderField("message-id", header.hdrMessageId);
+  message.readHeaderField("content-type", header.hdrContentType);
+  message.readHeaderField("user-agent", header.hdrUserAgent);
+  message.readHeaderField("thread-index", header.hdrThreadIndex);
+  message.readHeaderField("x-mimeole", header.hdrMimeOle);
+  message.readHeaderField("x-msmail-priority", header.hdrMsMailPriority);
+  if (header.hdrSender.empty()) readDecoded("x-sender", header.hdrSender, header.senderDecoded);
 }
 
 // Fields that the dictionary takes from headers: "SmtpFrom:X-Envelope-From,Return-Path".
-void TQXMSG::defineFieldsFromHeaders() {
-  for (const TQKLINE& line : dico->lines(dico->sectionByName("RegexFieldByHeader"))) {
-    TBLOCK names = dico->lineText(line);
+void defineFieldsFromHeaders(const TQXMSG& message, HostFacts& host, STR& hdr) {
+  for (const TQKLINE& line : message.dico->lines(message.dico->sectionByName("RegexFieldByHeader"))) {
+    TBLOCK names = message.dico->lineText(line);
     TBLOCK field = TBLOCK::BlockBeforeChar(names, ':', true);
-    defineRegexFieldsFromHeader(HSTUFF::getRegexField(field), names);
+    defineRegexFieldsFromHeader(message, host, hdr, HSTUFF::getRegexField(field), names);
   }
 }
 
 // Collects the Received values, and counts what tells a mailing list.
-void TQXMSG::noteHeaderLines() {
+void noteHeaderLines(const TQXMSG& message, HeaderFacts& header, RelayFacts& relays) {
   constexpr std::string_view name = "received:";
-  const TQKSECTION* const listMarks = dico->sectionByName("HdrMailingList");
+  const TQKSECTION* const listMarks = message.dico->sectionByName("HdrMailingList");
   int64_t points = 0;
-  for (TBLOCK line : msg.headerLines) {
+  for (TBLOCK line : message.msg.headerLines) {
     if (TBLOCK::IsBlockPrefixedByStr(line, name.data())) {
       line = line.from(name.size()).trimmed().unquoted();
       relays.receivedValues.append(line);
       ++relays.receivedCount;
     }
-    if (const TQKLINE* const mark = dico->compareRegex(listMarks, line)) points += mark->score;
+    if (const TQKLINE* const mark = message.dico->compareRegex(listMarks, line)) points += mark->score;
   }
   using Limits = std::numeric_limits<int32_t>;
   header.mailingListScore = static_cast<int32_t>(std::clamp<int64_t>(points, Limits::min(), Limits::max()));
 }
 
-void TQXMSG::parseMailboxes() {
+void parseMailboxes(const TQXMSG& message, MailboxFacts& mailboxes) {
   const struct {
     TBLOCK text;
     TMAILBOX& box;
-  } senders[] = {{header.hdrFrom, mailboxes.fromMailbox},
-                 {header.hdrReplyTo, mailboxes.replyToMailbox},
-                 {header.hdrReturnPath, mailboxes.returnPathMailbox},
-                 {header.hdrSender, mailboxes.senderMailbox}};
+  } senders[] = {{message.header.hdrFrom, mailboxes.fromMailbox},
+                 {message.header.hdrReplyTo, mailboxes.replyToMailbox},
+                 {message.header.hdrReturnPath, mailboxes.returnPathMailbox},
+                 {message.header.hdrSender, mailboxes.senderMailbox}};
   for (const auto& [text, box] : senders) {
-    box = ParseMailBox(text, &dico.index());
+    box = ParseMailBox(text, &message.dico.index());
     mailboxes.emails.addUnique(box.address);
   }
 }
 
 // What earlier scans wrote into the header. Anyone can write such a header, so the dictionary must allow it.
-void TQXMSG::readEarlierCauses() {
+void readEarlierCauses(const TQXMSG& message, HeaderFacts& header, HostFacts& host, STR& hdr) {
   constexpr struct {
     int field;
     const char* key;
   } handedOn[] = {
       {regexField("Hdr"), "Hdr"}, {regexField("Param"), "Param"}, {regexField("ClusterSize"), "ClusterSize"}};
-  for (uint32_t i = 0; i < msg.headerLines.count(); ++i) {
-    const int64_t start = TBLOCK::FindFolded(msg.headerLines[i], EncryptedOstrelHeader);
+  for (uint32_t i = 0; i < message.msg.headerLines.count(); ++i) {
+    const int64_t start = TBLOCK::FindFolded(message.msg.headerLines[i], EncryptedOstrelHeader);
     if (start < 0) continue;
     STR& text = header.headerSpamCause.append(STR());
-    QMSpamCause::Uncrypt(causeCode(msg.headerLines, i, static_cast<uint32_t>(start)).block(), text);
+    QMSpamCause::Uncrypt(causeCode(message.msg.headerLines, i, static_cast<uint32_t>(start)).block(), text);
     for (const auto& [field, key] : handedOn)
-      defineRegexFieldsFromSpamCause(field, text.block(), toBlock(key));
-    if (header.headerSpamCause.count() == 1 && hasParam("autoprofile"))
-      setProfileInfo(0, profileOf(text.block()).c_str());
+      defineRegexFieldsFromSpamCause(host, hdr, field, text.block(), toBlock(key));
+    if (header.headerSpamCause.count() == 1 && message.hasParam("autoprofile"))
+      addProfile(host.profiles, profileOf(text.block()).c_str());
     if (header.headerSpamCause.count() == ScanLimits::earlierCauses) break;
   }
   constexpr size_t letters = 6;  // behind "@"; only the body's stage adds another
-  if (const size_t at = shapes.hdr.find('@'); at != STR::npos)
-    shapes.hdr.resize(std::min(shapes.hdr.size(), at + 1 + letters));
+  if (const size_t at = hdr.find('@'); at != STR::npos) hdr.resize(std::min(hdr.size(), at + 1 + letters));
 }
 
 // Ids under which senders and recipients are counted, without their addresses.
-void TQXMSG::identifySender() {
+void identifySender(const HostFacts& host, MailboxFacts& mailboxes) {
   uint8_t code[255];
   const uint32_t length =
       TBLOCK::BlockBase64(mailboxes.firstRecipient.address, {sizeof code, code}, false, nullptr, ' ');

@@ -8,6 +8,7 @@ void TQXMSG::buildProfils() {
     const TBLOCK word = TBLOCK::BlockBeforeChar(rest, ',', true);
     if (!word.empty()) host.profil.append(word);
   }
+  onDemand_ = {};  // facts have changed
   rules.settle();
   // One after the other: rules of the second may ask for what the first gave.
   for (const SectionName& name : {SectionName("AutoProfils"), SectionName("Profils")}) {

@@ -6,7 +6,7 @@
 #include "core/scanlimits.h"
 #include "core/words.h"
 #include "dictionary/regexfields.h"
-#include "message/tqxmsg.h"
+#include "message/stages.h"
 #include "shapes/domainname.h"
 
 namespace {
@@ -25,20 +25,15 @@ bool receivingHost(TBLOCK value, TBLOCK& host) {
 
 }  // namespace
 
-void TQXMSG::parseReceivedFields() {
+void parseReceivedFields(const TQXMSG& message, RelayFacts& relays) {
   for (uint32_t i = relays.receivedValues.count(); i--;) {
-    BLOCKRECEIVED& record = relays.received.emplace_back(relays.receivedValues[i], pool);
+    BLOCKRECEIVED& record = relays.received.emplace_back(relays.receivedValues[i], message.pool);
     if (record.isSmtpComment()) continue;
     if (relays.originIp.empty() && !record.fromIp.empty() && !isReservedIp(record.fromIp)) {
       relays.originIp = record.fromIp;
-      host.ip.addUnique(relays.originIp);
     }
     if (!relays.rcvd) {
       relays.rcvd = relays.rcvdTop = &record;
-      getAdnFromBlock(regexField("AdnById"), record.idPart, shapes.adnById);
-      getAdnFromBlock(regexField("AdnRcvdFrom"), record.fromPart, shapes.adnRcvdFrom);
-      getAdnFromBlock(regexField("AdnRcvdBy"), record.byPart, shapes.adnRcvdBy);
-      getAdnFromBlock(regexField("AdnRcvdWith"), record.withPart, shapes.adnRcvdWith);
     } else if (!relays.labo) {
       relays.labo = &record;
     } else {
@@ -49,10 +44,7 @@ void TQXMSG::parseReceivedFields() {
   // The last relay that names a recipient.
   const auto last = std::find_if(relays.received.rbegin(), relays.received.rend(),
                                  [](const BLOCKRECEIVED& record) { return IsMailAddress(record.forPart); });
-  if (last != relays.received.rend())
-    header.hdrFor = last->forPart;
-  else
-    readHeaderField("delivered-to", header.hdrFor);
+  if (last != relays.received.rend()) relays.hdrFor = last->forPart;
 }
 
 TBLOCK TQXMSG::relayShape(const BLOCKRECEIVED& record) const {
@@ -61,7 +53,7 @@ TBLOCK TQXMSG::relayShape(const BLOCKRECEIVED& record) const {
 }
 
 // The message's own time is that of the first relay whose clock can be read.
-void TQXMSG::parseDates() {
+void parseDates(HeaderFacts& header, RelayFacts& relays) {
   if (relays.rcvdTop) relays.rcvdTopDate.parseFrom(relays.rcvdTop->datePart);
   if (relays.rcvd) relays.rcvdDate.parseFrom(relays.rcvd->datePart);
   const auto isValid = [](const BLOCKDATE& date) { return date.utc && !date.invalid; };
@@ -75,20 +67,20 @@ void TQXMSG::parseDates() {
   relays.receivedTime = known ? relays.rcvdFirstValidDate.utc : static_cast<mailtime_t>(std::time(nullptr));
 }
 
-bool TQXMSG::checkIdFromMTA() {
-  if (header.hdrMessageId.empty()) return true;
-  if (ids.messageIdValue.isMimeOle) return false;
-  if (const int64_t remark = TBLOCK::FindFolded(header.hdrMessageId, toBlock("(added by ")); remark >= 0) {
-    header.hdrMessageId = Unenclosed(header.hdrMessageId.first(static_cast<uint32_t>(remark)), '<', '>');
+bool checkIdFromMTA(const TQXMSG& message, TBLOCK& hdrMessageId) {
+  if (hdrMessageId.empty()) return true;
+  if (message.ids.messageIdValue.isMimeOle) return false;
+  if (const int64_t remark = TBLOCK::FindFolded(hdrMessageId, toBlock("(added by ")); remark >= 0) {
+    hdrMessageId = Unenclosed(hdrMessageId.first(static_cast<uint32_t>(remark)), '<', '>');
     return true;
   }
-  const TBLOCK id = header.hdrMessageId.first(ScanLimits::messageId);
-  for (const BLOCKRECEIVED& record : relays.received)
+  const TBLOCK id = hdrMessageId.first(ScanLimits::messageId);
+  for (const BLOCKRECEIVED& record : message.relays.received)
     if (TBLOCK::FindFolded(id, record.idPart) >= 0) return true;
 
-  const TBLOCK domain = DomainOf(header.hdrMessageId);
-  if (domain.find('.') < 0 || TBLOCK::EqualFolded(domain, DomainOf(mailboxes.fromMailbox.address)) ||
-      TBLOCK::EqualFolded(domain, DomainOf(mailboxes.replyToMailbox.address)))
+  const TBLOCK domain = DomainOf(hdrMessageId);
+  if (domain.find('.') < 0 || TBLOCK::EqualFolded(domain, DomainOf(message.mailboxes.fromMailbox.address)) ||
+      TBLOCK::EqualFolded(domain, DomainOf(message.mailboxes.replyToMailbox.address)))
     return false;
   // Either may be the shorter one; a relay without a name fits every domain.
   const auto receivesFor = [=](const BLOCKRECEIVED& record) {
@@ -96,5 +88,5 @@ bool TQXMSG::checkIdFromMTA() {
     return receivingHost(record.source, relay) &&
            TBLOCK::EqualFolded(relay.first(domain.len), domain.first(relay.len));
   };
-  return std::ranges::any_of(relays.received, receivesFor);
+  return std::ranges::any_of(message.relays.received, receivesFor);
 }

@@ -3,7 +3,7 @@
 
 #include "core/runs.h"
 #include "core/scanlimits.h"
-#include "message/tqxmsg.h"
+#include "message/stages.h"
 
 namespace {
 
@@ -19,15 +19,13 @@ void skipDecoration(TBLOCK& text) {
   if (TBLOCK::BlockLeftTrimChars(text, "-:!*")) skipBlank(text);
 }
 
-}  // namespace
-
-bool TQXMSG::isSubjectTag(TBLOCK tag) {
+bool isSubjectTag(TBLOCK tag) {
   return std::ranges::any_of(verdictWords,
                              [tag](const char* word) { return TBLOCK::BlockContainsStr(tag, word); }) ||
          (tag.len > 2 && std::ranges::all_of(tag, [](uint8_t c) { return c == '*'; }));
 }
 
-bool TQXMSG::checkEnclosedTag(TBLOCK& subject, char open, char close) {
+bool checkEnclosedTag(TBLOCK& subject, char open, char close) {
   if (subject.empty() || subject.front() != static_cast<uint8_t>(open)) return false;
   const char stars[] = {open, 0};
   TBLOCK rest = subject;
@@ -46,7 +44,9 @@ bool TQXMSG::checkEnclosedTag(TBLOCK& subject, char open, char close) {
   return true;
 }
 
-void TQXMSG::cleanSubjectTag(TBLOCK& subject) {
+}  // namespace
+
+void cleanSubjectTag(TBLOCK& subject) {
   for (TBLOCK rest = subject.leftTrimmed(); !rest.empty(); rest = subject.leftTrimmed()) {
     const bool enclosed = checkEnclosedTag(rest, '[', ']') || checkEnclosedTag(rest, '(', ')') ||
                           checkEnclosedTag(rest, '{', '}') || checkEnclosedTag(rest, '*', '*');

@@ -2,14 +2,13 @@
 
 #include <string>
 
-#include "message/tqxmsg.h"
+#include "message/stages.h"
 
 namespace {
 
 std::string cleaned(const std::string& subject) {
-  TQXMSG message;
   TBLOCK b = toBlock(subject);
-  message.cleanSubjectTag(b);
+  cleanSubjectTag(b);
   return std::string(b.view());
 }
 

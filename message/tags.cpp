@@ -7,7 +7,7 @@
 #include "core/endswith.h"
 #include "core/runs.h"
 #include "core/scanlimits.h"
-#include "message/tqxmsg.h"
+#include "message/stages.h"
 #include "shapes/domainname.h"
 
 namespace {
@@ -121,46 +121,47 @@ bool isImage(const BLOCKPART& part) {
 
 }  // namespace
 
-void TQXMSG::setTags() {
+void setTags(const TQXMSG& message, MarkFacts& marks) {
   marks.tags.clear();
   marks.linkTags.clear();
-  const auto tag = [this](char letter, bool holds) {
+  const auto tag = [&](char letter, bool holds) {
     if (holds) marks.tags += letter;
   };
-  const auto anyPart = [this](auto test) {
-    return std::ranges::any_of(msg.parts, [&](const BLOCKPART* part) { return test(*part); });
+  const auto anyPart = [&](auto test) {
+    return std::ranges::any_of(message.msg.parts, [&](const BLOCKPART* part) { return test(*part); });
   };
-  const TBLOCK address = mailboxes.fromMailbox.address, user = before(address, '@');
-  const TBLOCK idHost = after(header.hdrMessageId, '@');
+  const TBLOCK address = message.mailboxes.fromMailbox.address, user = before(address, '@');
+  const TBLOCK idHost = after(message.header.hdrMessageId, '@');
 
   tag('E', anyPart([](const BLOCKPART& p) { return !p.contentId.empty() || !p.contentLocation.empty(); }));
   tag('B', anyPart([](const BLOCKPART& p) { return p.flags & pfBase64; }));
-  tag('P', msg.contentKind == pcMultipart && !(msg.flags & pfMultipartText));
-  tag('Q', msg.flags & pfUnquotedName);
-  addClockTags(ids.messageIdValue, header.hdrDateParsed, marks.tags);
-  tag('H', body.isHtml);
-  tag('D', header.hdrDateParsed.invalid);
-  tag('F', mailboxes.recipFlags > 0);
-  tag('A', std::ranges::any_of(mailboxes.recipients, [](const TMAILBOX& box) { return !box.name.empty(); }));
-  tag('M', header.mailingListScore > 9);
-  tag('m', relays.idFromMta);
+  tag('P', message.msg.contentKind == pcMultipart && !(message.msg.flags & pfMultipartText));
+  tag('Q', message.msg.flags & pfUnquotedName);
+  addClockTags(message.ids.messageIdValue, message.header.hdrDateParsed, marks.tags);
+  tag('H', message.body.isHtml);
+  tag('D', message.header.hdrDateParsed.invalid);
+  tag('F', message.mailboxes.recipFlags > 0);
+  tag('A', std::ranges::any_of(message.mailboxes.recipients,
+                               [](const TMAILBOX& box) { return !box.name.empty(); }));
+  tag('M', message.header.mailingListScore > 9);
+  tag('m', message.relays.idFromMta);
   tag('U', same(idHost, user));
-  tag('u', same(idHost, mailboxes.fromMailbox.host));
-  tag('G', htmlContext.flags & hcfBodyBackground);
-  tag('S', body.answerPos > 0);
-  tag('T', body.content.empty());
-  tag('f', !body.content.empty() && namesSender(body.content, mailboxes.fromMailbox));
-  tag('9', same(header.hdrUserAgent, header.hdrMailer));
-  tag('t', endsWithAddress(header.hdrMessageId, address));
-  tag('Z', hasLocalTime(header.hdrMessageId, header.hdrDateParsed));
-  tag('I',
-      !links.domain.isEmpty() && !links.imgDomain.isEmpty() && !shareEntry(links.domain, links.imgDomain));
+  tag('u', same(idHost, message.mailboxes.fromMailbox.host));
+  tag('G', message.htmlContext.flags & hcfBodyBackground);
+  tag('S', message.body.answerPos > 0);
+  tag('T', message.body.content.empty());
+  tag('f', !message.body.content.empty() && namesSender(message.body.content, message.mailboxes.fromMailbox));
+  tag('9', same(message.header.hdrUserAgent, message.header.hdrMailer));
+  tag('t', endsWithAddress(message.header.hdrMessageId, address));
+  tag('Z', hasLocalTime(message.header.hdrMessageId, message.header.hdrDateParsed));
+  tag('I', !message.links.domain.isEmpty() && !message.links.imgDomain.isEmpty() &&
+               !shareEntry(message.links.domain, message.links.imgDomain));
 
-  const bool fromText = links.linksInUse == &textContext.links;
+  const bool fromText = message.links.linksInUse == &message.textContext.links;
   if (fromText) marks.linkTags += '#';
-  bool allToSender = !mailboxes.fromMailbox.domain.empty() && links.linksInUse->count();
-  const TBLOCK senderSite = WithoutTld(mailboxes.fromMailbox.domain);
-  for (const TLINKITEM& link : *links.linksInUse) {
+  bool allToSender = !message.mailboxes.fromMailbox.domain.empty() && message.links.linksInUse->count();
+  const TBLOCK senderSite = WithoutTld(message.mailboxes.fromMailbox.domain);
+  for (const TLINKITEM& link : *message.links.linksInUse) {
     const TBLOCKURL& url = link.url;
     marks.linkTags += protocolLetter(url.protocol);
     if (url.protocol == upTel) continue;
@@ -178,25 +179,26 @@ void TQXMSG::setTags() {
     if (!fromText && !link.texts.count()) marks.linkTags += 'e';
   }
   tag('p', allToSender);
-  tag('V', body.footersRemoved);
-  tag('%', input.messageCut);
+  tag('V', message.body.footersRemoved);
+  tag('%', message.input.messageCut);
 }
 
-void TQXMSG::getAdnCounts() {
-  const auto count = [this](char letter, int64_t n) {
-    marks.counts += letter;
-    marks.counts += n >= 0 && n <= 9 ? static_cast<char>('0' + n) : '+';
+void getAdnCounts(const TQXMSG& message, STR& counts) {
+  const auto count = [&](char letter, int64_t n) {
+    counts += letter;
+    counts += n >= 0 && n <= 9 ? static_cast<char>('0' + n) : '+';
   };
   const auto countParts = [&](char letter, auto test) {
-    count(letter, std::ranges::count_if(msg.parts, [&](const BLOCKPART* part) { return test(*part); }));
+    count(letter,
+          std::ranges::count_if(message.msg.parts, [&](const BLOCKPART* part) { return test(*part); }));
   };
-  count('H', links.linkCounter);
-  count('I', links.htmlCounter);
+  count('H', message.links.linkCounter);
+  count('I', message.links.htmlCounter);
   count('C', 0);  // always
   countParts('P', [](const BLOCKPART& p) { return p.contentKind != pcMultipart; });
-  count('R', mailboxes.recipients.count());
+  count('R', message.mailboxes.recipients.count());
   countParts('B', [](const BLOCKPART& p) { return p.flags & pfBase64; });
   countParts('G', isImage);
   countParts('Z', [](const BLOCKPART& p) { return p.fileKind == fkZip; });
-  count('A', attachments.bodyCounter);
+  count('A', message.attachments.bodyCounter);
 }

@@ -1,7 +1,6 @@
 // The life cycle of the message object and what the host sets for a scan.
-#include "message/tqxmsg.h"
-
 #include "core/spamcause.h"
+#include "message/stages.h"
 
 namespace {
 
@@ -53,16 +52,19 @@ void TQXMSG::clear() {
   body = {};
   links = {};
   attachments = {};
-  unsubscribes = {};
   marks = {};
-  fingerprint_.clear();
+  onDemand_ = {};
 }
 
 void TQXMSG::setProfileInfo(int32_t threshold, const char* profile) {
   if (threshold > 99) scan.bailout = threshold;
-  if (!profile || !*profile) return;
-  if (!host.profiles.empty()) host.profiles += ',';
-  host.profiles += profile;
+  addProfile(host.profiles, profile);
+}
+
+void addProfile(STR& profiles, const char* words) {
+  if (!words || !*words) return;
+  if (!profiles.empty()) profiles += ',';
+  profiles += words;
 }
 
 void TQXMSG::setParams(const char* text) {

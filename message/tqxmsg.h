@@ -1,7 +1,7 @@
 // TQXMSG: one message and everything that is known of it.
 //
 // One object serves one scan at a time and is reused: Init() binds it to a shared context and forgets the
-// last message; load...() takes the next one in; stages turn it into facts, family by family (facts.h).
+// last message; load...() takes the next one in; stages (stages.h) turn it into facts, family by family.
 // Checks then read it as const. Under const only counters and remembered answers move.
 #pragma once
 
@@ -13,6 +13,7 @@
 
 #include "content/htmlcontext.h"
 #include "content/textparse.h"
+#include "core/lazy.h"
 #include "dictionary/qxconfig.h"
 #include "dictionary/tqxdico.h"
 #include "message/evidence.h"
@@ -27,8 +28,6 @@ struct TQXMSG {
   TQXMSG(const TQXMSG&) = delete;
   TQXMSG& operator=(const TQXMSG&) = delete;
 
-  // --- Life cycle (tqxmsg.cpp) ---
-
   // Binds the object for the next scan and clears all that is known of the last message. The patterns must
   // outlive the object, the configuration the scan.
   void Init(const REGEXPOOL* patterns, std::shared_ptr<const HSTUFF> index, const QxConfig* configuration,
@@ -40,17 +39,15 @@ struct TQXMSG {
   void setParams(const char* text);
   void getQXVersion(STR& text) const;
 
-  // --- Loading and parsing (load.cpp) ---
-
   // Takes a message. The bytes must outlive the scan; they aren't changed.
   void loadFromBlock(TBLOCK message);
   bool loadFromFile(const char* path);
-  bool hasParam(const char* word) const;  // whether the host gave this parameter word
-  std::optional<TBLOCK> paramValue(const char* key) const;  // of the first word that begins with "key="
   // Header, then body, each once.
   void parse();
-  void parseHeader();  // parseheader.cpp
-  void parseBody();    // parsebody.cpp
+  void parseHeader();
+  void parseBody();
+  // Finds the profile words, which ends each part of the parse: rules may ask about its facts from here on.
+  void buildProfils();
 
   // --- What is known of the message ---
 
@@ -68,16 +65,44 @@ struct TQXMSG {
   BodyFacts body;
   LinkFacts links;
   AttachmentFacts attachments;
-  UnsubscribeFacts unsubscribes;
   MarkFacts marks;
-  const STR& fingerprint() const;  // of the body
-  // Whether a text is padded with random words to deceive statistics.
-  bool bodyAntiBayes() const;
+
+  // Worked out when first asked for (ondemand.cpp).
+  const HtmlPatterns& html() const;  // "Html", "Table"
+  const STR& adnHtml() const;
+  const STR& adnTagParam() const;
+  const STR& adnText() const;
+  const STR& adnLines() const;
+  const STR& alphaAlias() const;
+  const STR& fingerprint() const;          // of the body, "LoSeHa"
+  const TBLOCKVECT& senderEchoes() const;  // pieces of the sender's name that stand elsewhere too, "Sender"
+  const UrlFacts& urls() const;
+  const UnsubscribeFacts& unsubscribes() const;
+  const SampleFacts& samples() const;
+  bool bodyAntiBayes() const;  // whether it is padded with random words, to deceive statistics
   bool subjectAntiBayes() const;
 
-  // The values of a field for rules, by its number, are appended (fields.cpp); `name` is that of the header
-  // that field 22 asks for.
+  // Header fields by name (headerfields.cpp). Each hit raises hdrFieldCount.
+  bool readHeaderField(TBLOCK name, TBLOCK& value) const;  // the first
+  bool readHeaderField(const char* name, TBLOCK& value) const {
+    return readHeaderField(toBlock(name), value);
+  }
+  bool readLastHeaderField(const char* name, TBLOCK& value) const;
+  bool readAllHeaderField(TBLOCK name, TBLOCKVECT& values) const;
+  void readMimeField(const char* name, TBLOCK& value, BLOCK& buffer, TCharset& charset) const;  // decoded
+  void readAllMimeFields(const char* name, TBLOCKVECT& values, STRVECT& storage, TCharset& charset) const;
+  TBLOCK getHeaderFieldParam(const char* field, const char* param) const;
+  bool hasParam(const char* word) const;  // whether the host gave this parameter word
+  std::optional<TBLOCK> paramValue(const char* key) const;  // of the first word that begins with "key="
+
+  // Appends the values of a field for rules, by its number (fields.cpp); `name` is that of the header that
+  // field 22 asks for.
   virtual void setRegexFields(int id, TBLOCK name, TBLOCKVECT& out) const;
+  // The shape of a text for a field, and its template for an Alpha field (fieldshapes.cpp).
+  void getAdnFromBlock(int field, TBLOCK text, STR& out) const;
+  void getAlphaFromBlock(int field, TBLOCK text, STR& out) const;
+  TBLOCK relayShape(const BLOCKRECEIVED& record) const;  // relays.cpp
+  char fieldLetter(TBLOCK name) const;  // of a header field, 0 for those that don't count (headershape.cpp)
 
   // --- The dictionary, and what it makes of the message ---
 
@@ -89,102 +114,24 @@ struct TQXMSG {
   Rules rules{*this};
   Evidence evidence;
 
-  // --- Header fields by name (headerfields.cpp) ---
-
-  bool readHeaderField(TBLOCK name, TBLOCK& value) const;  // the first; each hit raises hdrFieldCount
-  bool readHeaderField(const char* name, TBLOCK& value) const {
-    return readHeaderField(toBlock(name), value);
-  }
-  bool readLastHeaderField(const char* name, TBLOCK& value) const;
-  bool readAllHeaderField(TBLOCK name, TBLOCKVECT& values) const;
-  TBLOCK getHeaderFieldParam(const char* field, const char* param) const;
-
-  // --- Stages, by their order (parseheader.cpp and parsebody.cpp run them) ---
-
-  void buildParams();  // envelope.cpp: reads the host's parameters once, and the envelope from them
-  void readParams();
-  // Set one of the nine fields that come from outside the message's text, from values found in a list behind
-  // a prefix, in the headers of these names, or behind "key=" in the cause of an earlier scan. What is set
-  // already stays, unless `force`.
-  void defineRegexFields(int id, const TBLOCKVECT& values, bool force);
-  void defineRegexFieldsFromList(int id, const TBLOCKVECT& list, TBLOCK prefix, bool force);
-  void defineRegexFieldsFromHeader(int id, TBLOCK names);
-  void defineRegexFieldsFromSpamCause(int id, TBLOCK causeText, TBLOCK key);  // forces
-  void buildProfils();  // profiles.cpp: the profile words, which end each part of the parse
-
-  void readHeaderValues();
-  void readMimeField(const char* name, TBLOCK& value, BLOCK& buffer);
-  void readMimeFieldWithCharset(const char* name, TBLOCK& value, BLOCK& buffer, TCharset& charset);
-  void readAllMimeHeaderField(const char* name, TBLOCKVECT& values, STRVECT& storage);
-  void readSubjectField(TBLOCK& subject, BLOCK& buffer);
-  static bool isSubjectTag(TBLOCK tag);  // subjecttag.cpp
-  static bool checkEnclosedTag(TBLOCK& subject, char open, char close);
-  void cleanSubjectTag(TBLOCK& subject);
-  void defineFieldsFromHeaders();
-  void noteHeaderLines();
-  void parseReceivedFields();                            // relays.cpp
-  TBLOCK relayShape(const BLOCKRECEIVED& record) const;  // worked out when first asked for
-  void parseDates();
-  void parseMailboxes();
-  bool checkIdFromMTA();          // relays.cpp; may shorten hdrMessageId
-  void buildHeaderAdn(STR& out);  // headershape.cpp
-  char fieldLetter(TBLOCK name);  // of a header field; 0 for those that don't count
-  void getTabAdn(STR& out);
-  void buildRecipAdn();  // fieldshapes.cpp
-  void readEarlierCauses();
-  void sortHeaderShape();  // headershape.cpp
-  void identifySender();
-  void addCharsetToHdr();      // headershape.cpp; this and the next when the body is known
-  void getDatesAdn(STR& out);  // dategaps.cpp
-  // The shape of a text for a field, and its template for an Alpha field (fieldshapes.cpp).
-  void getAdnFromBlock(int field, TBLOCK text, STR& out) const;
-  void getAlphaFromBlock(int field, TBLOCK text, STR& out) const;
-
-  struct DomainTable;  // URLs by registered domain, for sampling (domaintable.h)
-
-  void readBodyText();  // bodytext.cpp
-  bool removeAnswers(TBLOCK& text, int32_t& answerScore);
-
-  void collectLinks();  // bodylinks.cpp
-  void listContacts();
-  void parseUrl(const TLINKVECT& list, DomainTable& domains, bool withShapes, bool anonymised);  // urls.cpp
-  TBLOCK noteUrl(const TLINKITEM& link, bool withShapes);
-  void getAdnFromUrl(const TBLOCKURL& url, STR& shape);
-  TBLOCK extractUrlTld(TBLOCK text);
-  void parseImg(const TIMGVECT& images, DomainTable& domains);
-
-  void parseLines();  // bodylines.cpp
-  void removeFooters();
-  void noteOuterLines();
-  void parseBodyTokens();
-
-  void cutAntiVirusMarkup();  // bodystatistics.cpp
-  void countCharZones();
-  void joinTagParams();
-
-  void parseAttachments();  // attachments.cpp
-  void examineAttachment(BLOCKPART& part);
-  void getMD5FromAttach(BLOCKPART& part, STR& out);
-
-  void listUnsubscribes();  // unsubscribes.cpp
-  void setTags();           // tags.cpp
-  void getAdnCounts();
-  void parseWords();  // senderechoes.cpp
-  void writeLineLetters();
-  void parseSender();
-
-  void parseAttachedLinks(DomainTable& domains, bool anonymised);  // bodydomains.cpp
-  void writeDomainPatterns();
-  void listDomains();
-
  private:
+  struct OnDemand {
+    Lazy<HtmlPatterns> html;
+    Lazy<STR> adnHtml, adnTagParam, adnText, adnLines, alphaAlias, fingerprint;
+    Lazy<TBLOCKVECT> senderEchoes;
+    Lazy<UrlFacts> urls;
+    Lazy<UnsubscribeFacts> unsubscribes;
+    Lazy<SampleFacts> samples;
+  };
+  mutable OnDemand onDemand_;
+
   std::unique_ptr<RECEIVEDWARE> receivedWare_;
   // Letters by header names, as this dictionary has them; kept for the next messages.
-  struct {
+  struct FieldLetters {
     std::shared_ptr<const HSTUFF> dictionary;
     std::map<std::string, char, std::less<>> letters;
-  } fieldLetters_;
-  mutable STR fingerprint_;
+  };
+  mutable FieldLetters fieldLetters_;
 };
 
 // "Ostrel ", with which the version text begins, and the form that the spam-cause coder gives it, by which

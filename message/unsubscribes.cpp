@@ -1,6 +1,6 @@
 // How the message says that one can unsubscribe.
 #include "core/runs.h"
-#include "message/tqxmsg.h"
+#include "message/stages.h"
 
 namespace {
 
@@ -25,26 +25,26 @@ void addEntries(TBLOCK value, TBLOCKVECT& entries) {
 
 }  // namespace
 
-void TQXMSG::listUnsubscribes() {
-  TBLOCKVECT values;
-  readAllMimeHeaderField("List-Unsubscribe", values, unsubscribes.decoded);
-  for (const TBLOCK value : values) addEntries(value, unsubscribes.unsubHeaderUrl);
-  for (const TBLOCK url : unsubscribes.unsubHeaderUrl) unsubscribes.unsub.append(url);
+void readUnsubscribes(const TQXMSG& message, UnsubscribeFacts& out) {
+  for (const TBLOCK value : message.header.listUnsubscribe) addEntries(value, out.unsubHeaderUrl);
+  for (const TBLOCK url : out.unsubHeaderUrl) out.unsub.append(url);
 
-  const auto addOf = [this](const STRVECT& urls, const TBLOCKVECT& texts) {
-    unsubscribes.unsub.loadFromStrings(urls, true);
-    for (const TBLOCK text : texts) unsubscribes.unsubText.addUnique(text, true);
+  const auto addOf = [&](const UnsubLinks& links, STRVECT& urls) {
+    TBLOCKVECT words;
+    links.find(message.dico, urls, words);
+    out.unsub.loadFromStrings(urls, true);
+    for (const TBLOCK text : words) out.unsubText.addUnique(text, true);
   };
-  if (msg.htmlPart) addOf(htmlContext.unsubUrls, htmlContext.unsubTexts);
-  if (msg.textPart) addOf(textContext.unsubUrls, textContext.unsubTexts);
+  if (message.msg.htmlPart) addOf(message.htmlContext.unsubs, out.unsubHtmlUrl);
+  if (message.msg.textPart) addOf(message.textContext.unsubs, out.unsubTextUrl);
 
-  for (const TBLOCK entry : unsubscribes.unsub) {
+  for (const TBLOCK entry : out.unsub) {
     TBLOCKURL url;
-    url.parseUrl(entry, &dico.index());
+    url.parseUrl(entry, &message.dico.index());
     if (url.protocol == upMailto) {
       TBLOCK rest = entry;
-      unsubscribes.unsubEmail.addUnique(TBLOCK::BlockBeforeChar(rest, '?').from(kMailtoLength), true);
+      out.unsubEmail.addUnique(TBLOCK::BlockBeforeChar(rest, '?').from(kMailtoLength), true);
     }
-    if (!url.domain.empty()) unsubscribes.unsubDomain.append(url.domain);
+    if (!url.domain.empty()) out.unsubDomain.append(url.domain);
   }
 }

@@ -1,12 +1,11 @@
 // What rules learn from links and images: the forms of their URLs, their shapes and domains.
-#include <algorithm>
+#include <chrono>
 
 #include "content/urlmask.h"
 #include "core/endswith.h"
 #include "core/runs.h"
-#include "dictionary/regexfields.h"
 #include "message/domaintable.h"
-#include "message/tqxmsg.h"
+#include "message/stages.h"
 #include "shapes/blockshape.h"
 #include "shapes/domainname.h"
 #include "shapes/patternletter.h"
@@ -27,93 +26,116 @@ void keepEnding(TBLOCK url, std::string_view ending, STR& shape) {
     shape.replace(shape.size() - ending.size(), ending.size(), ending);
 }
 
+// The shape of a web link: of its host, the top-level domain as it is, the shape of its path.
+void getAdnFromUrl(const HSTUFF& dico, const TBLOCKURL& url, STR& shape) {
+  shape.clear();
+  TBLOCK path = url.url;
+  if (!(TBLOCKURL::ParseBlockUrlProtocol(path) & kWeb)) return;
+  const TBLOCK host = cutBefore(path, [](uint8_t c) { return c == '/'; });
+  const TBLOCK tld = extractUrlTld(dico, host);
+  STR pathShape;
+  AdnFromBlock(host.first(host.len - tld.len), shape, "www", sfEachCharacter | sfIpAddresses, 0, nullptr,
+               nullptr);
+  AdnFromBlock(path, pathShape, "", sfEachCharacter, 0, nullptr, nullptr);
+  shape.add(tld);
+  shape += pathShape;
+}
+
+// A URL with what may name a person replaced, when there is something of this kind.
+TBLOCK anonymousUrl(TBLOCK url, const STR& shape, STRVECT& store) {
+  STR work;
+  return AnonymizeUrl(url, shape.block(), work) ? store.append(work).block() : url;
+}
+
+void addForms(const HSTUFF& dico, const TLINKITEM& link, const STR& shape, UrlFacts& out) {
+  const TBLOCK url = link.url.url, anonymous = anonymousUrl(url, shape, out.store);
+  if (anonymous.ptr != url.ptr) out.urlEx.addUnique(anonymous);
+  AddUrlForms(url, &dico, out.urlEx, out.store);
+  if (anonymous.ptr == url.ptr) return;
+  const TBLOCK form = UrlWithoutFragment(anonymous);
+  out.urlEx.addUnique(form);
+  if (STR work; HideUrlPII(form, work)) out.urlEx.addUnique(out.store.append(work).block(), false, true);
+}
+
 }  // namespace
 
 // The top-level domain of a URL, host, address or message id, as the dictionary lists it: of two labels where
 // it has such.
-TBLOCK TQXMSG::extractUrlTld(TBLOCK text) {
+TBLOCK extractUrlTld(const HSTUFF& dico, TBLOCK text) {
   const uint32_t protocol = TBLOCKURL::ParseBlockUrlProtocol(text);
   if (protocol == upFile) return {};
   if (protocol & (upMailto | upCid)) TBLOCK::BlockBeforeChar(text, '@');
   const TBLOCK name = cutBefore(text, [](uint8_t c) { return c == '?' || c == '/'; });
   if (name.empty() || IsIpLiteral(name)) return {};
 
-  const TQKSECTION* const tlds = dico->sectionByName("TLD");
+  const TQKSECTION* const tlds = dico.sectionByName("TLD");
   size_t dot = name.view().rfind('.');
-  if (dot == std::string_view::npos) return dico->hashedFind(tlds, name) ? name : TBLOCK{};
+  if (dot == std::string_view::npos) return dico.hashedFind(tlds, name) ? name : TBLOCK{};
   const TBLOCK last = name.from(static_cast<uint32_t>(dot) + 1);
   dot = dot ? name.view().rfind('.', dot - 1) : std::string_view::npos;
   const TBLOCK lastTwo = dot == std::string_view::npos ? name : name.from(static_cast<uint32_t>(dot) + 1);
-  if (dico->hashedFind(tlds, lastTwo)) return lastTwo;
-  return dico->hashedFind(tlds, last) ? last : TBLOCK{};
+  if (dico.hashedFind(tlds, lastTwo)) return lastTwo;
+  return dico.hashedFind(tlds, last) ? last : TBLOCK{};
 }
 
-// The shape of a web link: of its host, the top-level domain as it is, the shape of its path.
-void TQXMSG::getAdnFromUrl(const TBLOCKURL& url, STR& shape) {
-  shape.clear();
-  TBLOCK path = url.url;
-  if (!(TBLOCKURL::ParseBlockUrlProtocol(path) & kWeb)) return;
-  const TBLOCK name = cutBefore(path, [](uint8_t c) { return c == '/'; });
-  const TBLOCK tldOfHost = extractUrlTld(name);
-  STR pathShape;
-  AdnFromBlock(name.first(name.len - tldOfHost.len), shape, "www", sfEachCharacter | sfIpAddresses, 0,
-               nullptr, nullptr);
-  AdnFromBlock(path, pathShape, "", sfEachCharacter, 0, nullptr, nullptr);
-  shape.add(tldOfHost);
-  shape += pathShape;
-}
-
-// Notes the forms of a web link, and its shapes. Returns its URL with what may name a person replaced.
-TBLOCK TQXMSG::noteUrl(const TLINKITEM& link, bool withShapes) {
-  const TBLOCK url = link.url.url;
-  STR shape, work;
-  getAdnFromUrl(link.url, shape);
-  if (withShapes) links.adnUrl.append(shape);
-
-  TBLOCK anonymous = url;
-  if (AnonymizeUrl(url, shape.block(), work)) {
-    anonymous = links.urlScratch.append(work).block();
-    links.urlEx.addUnique(anonymous);
-  }
-  AddUrlForms(url, &dico.index(), links.urlEx, links.urlScratch);
-  if (anonymous.ptr != url.ptr) {
-    const TBLOCK form = UrlWithoutFragment(anonymous);
-    links.urlEx.addUnique(form);
-    if (HideUrlPII(form, work)) links.urlEx.addUnique(links.urlScratch.append(work).block(), false, true);
-  }
-
-  if (withShapes) {
-    keepEnding(url, ".htm", shape);
-    keepEnding(url, ".html", shape);
-    shape += ':';
-    shape += textClass(dico.index(), "AdnUrlText", link.texts[0]);
-    shape += textClass(dico.index(), "AdnUrlTextBefore", link.before);
-    links.adnUrl2.append(shape);
-  }
-  return anonymous;
-}
-
-void TQXMSG::parseUrl(const TLINKVECT& list, DomainTable& domains, bool withShapes, bool anonymised) {
-  const bool isNoted =
-      anonymised || dico->asksAbout({regexField("UrlEx"), regexField("AdnUrl"), regexField("AdnUrl2")});
-  for (const TLINKITEM& link : list) {
-    if (!(link.url.protocol & kWeb)) continue;
-    const TBLOCK anonymous = isNoted ? noteUrl(link, withShapes) : TBLOCK{};
-    if (!link.url.domain.empty()) domains.add(link.url.domain, anonymised ? anonymous : link.url.url);
-  }
-}
-
-void TQXMSG::parseImg(const TIMGVECT& images, DomainTable& domains) {
-  for (const TIMGITEM& item : images) {
-    const TBLOCKURL &image = item.image, &link = item.link;
-    if (image.protocol == upCid) attachments.cid.insert(image.file, 0);
-    if (!(image.protocol & kWeb)) continue;
-    if (!image.domain.empty()) {
-      links.imgDomain.addUnique(CleanDomain(image.domain).block());
-      domains.add(image.domain, image.url);
+void readUrls(const TQXMSG& message, UrlFacts& out) {
+  const HSTUFF& dico = message.dico.index();
+  STR shape;
+  const auto readAll = [&](const TLINKVECT& links, auto use) {
+    for (const TLINKITEM& link : links) {
+      if (!(link.url.protocol & kWeb)) continue;
+      getAdnFromUrl(dico, link.url, shape);
+      addForms(dico, link, shape, out);
+      use(link);
     }
-    if (dico->asksAbout({regexField("ImgEx")}))
-      AddUrlForms(image.url, &dico.index(), links.imgEx, links.imgScratch);
+  };
+  const auto noteShapes = [&](const TLINKITEM& link) {
+    out.adnUrl.append(shape);
+    keepEnding(link.url.url, ".htm", shape);
+    keepEnding(link.url.url, ".html", shape);
+    shape += ':';
+    shape += textClass(dico, "AdnUrlText", link.texts[0]);
+    shape += textClass(dico, "AdnUrlTextBefore", link.before);
+    out.adnUrl2.append(shape);
+  };
+  if (message.links.linksInUse) readAll(*message.links.linksInUse, noteShapes);
+  readAll(message.attachments.links, [](const TLINKITEM&) {});
+  for (const TIMGITEM& item : message.htmlContext.images)
+    if (item.image.protocol & kWeb) AddUrlForms(item.image.url, &dico, out.imgEx, out.store);
+}
+
+void sampleUrls(const TQXMSG& message, SampleFacts& out) {
+  DomainTable urls, images;
+  STR shape;
+  const auto add = [&](const TLINKVECT& links) {
+    for (const TLINKITEM& link : links) {
+      if (!(link.url.protocol & kWeb) || link.url.domain.empty()) continue;
+      TBLOCK url = link.url.url;
+      if (message.links.anonymised) {
+        getAdnFromUrl(message.dico.index(), link.url, shape);
+        url = anonymousUrl(url, shape, out.store);
+      }
+      urls.add(link.url.domain, url);
+    }
+  };
+  if (message.links.linksInUse) add(*message.links.linksInUse);
+  add(message.attachments.links);
+  for (const TIMGITEM& item : message.htmlContext.images)
+    if (item.image.protocol & kWeb && !item.image.domain.empty())
+      images.add(item.image.domain, item.image.url);
+
+  std::minstd_rand random(static_cast<uint32_t>(std::chrono::steady_clock::now().time_since_epoch().count()));
+  urls.sample(random, out.qxgniUrl);
+  images.sample(random, out.qxgniImg);
+}
+
+void readImages(const TQXMSG& message, LinkFacts& links, HASHTAB& cid) {
+  links.htmlCounter = static_cast<int32_t>(message.htmlContext.imageCount);
+  for (const TIMGITEM& item : message.htmlContext.images) {
+    const TBLOCKURL &image = item.image, &link = item.link;
+    if (image.protocol == upCid) cid.insert(image.file, 0);
+    if (!(image.protocol & kWeb)) continue;
+    if (!image.domain.empty()) links.imgDomain.addUnique(CleanDomain(image.domain).block());
 
     constexpr uint32_t http = upHttp | upHttps;
     if (!(image.protocol & http) || !(link.protocol & http)) continue;

@@ -6,8 +6,7 @@
 
 #include "content/wordkind.h"
 #include "core/scanlimits.h"
-#include "dictionary/regexfields.h"
-#include "message/tqxmsg.h"
+#include "message/stages.h"
 #include "shapes/patternletter.h"
 
 namespace {
@@ -55,45 +54,56 @@ std::vector<Echo> echoesIn(Words other, Words words) {
   return echoes;
 }
 
+// Moves the text and its lines into a copy: amounts of money will be marked in it, and links keep their text.
+void copyText(BodyFacts& body) {
+  body.opening = body.content;
+  body.marked.assign(body.content.view());
+  const auto moved = [&, old = body.content.ptr](TBLOCK line) {
+    return line.ptr ? TBLOCK{line.len, body.marked.block().ptr + (line.ptr - old)} : line;
+  };
+  for (uint32_t i = 0; i < body.lines.count(); ++i) body.lines.set(moved(body.lines[i]), i);
+  body.content = moved(body.content);
+}
+
 }  // namespace
 
-void TQXMSG::parseWords() {
-  TBLOCK subject = header.hdrSubject, name = mailboxes.fromMailbox.name;
-  ParseBlockWords(subject, body.subjectWords, &mailboxes.emails, &host.smtpTo, &dico.index());
-  ParseBlockWords(name, body.aliasWords, &mailboxes.emails, &host.smtpTo, &dico.index());
-  ParseLinesWords(body.lines, body.words, body.lineWords, &mailboxes.emails, &host.smtpTo, pool,
-                  &dico.index());
-
-  if (dico->asksAbout({regexField("AdnLines")})) writeLineLetters();
+void parseWords(const TQXMSG& message, BodyFacts& body, MailboxFacts& mailboxes) {
+  TBLOCK subject = message.header.hdrSubject, name = mailboxes.fromMailbox.name;
+  ParseBlockWords(subject, body.subjectWords, &mailboxes.emails, &message.host.smtpTo, &message.dico.index());
+  ParseBlockWords(name, body.aliasWords, &mailboxes.emails, &message.host.smtpTo, &message.dico.index());
+  copyText(body);
+  ParseLinesWords(body.lines, body.words, body.lineWords, &mailboxes.emails, &message.host.smtpTo,
+                  message.pool, &message.dico.index());
 
   if (const uint32_t count = body.words.count(); count > kBodyWords) {
     const uint32_t first = kBodyWords / 2 + 1;
     for (uint32_t i = first; i < kBodyWords; ++i) body.words.set(body.words[count - kBodyWords + i], i);
     body.words.resize(kBodyWords);
   }
-  if (dico->asksAbout({regexField("Sender")})) parseSender();
 }
 
 // A letter for each line that holds words: what begins a letter, a quotation and so on.
-void TQXMSG::writeLineLetters() {
-  body.adnLines = body.lineWords;
-  for (uint32_t i = 0; i < std::min<size_t>(body.adnLines.size(), body.lines.count()); ++i)
-    if (char& c = body.adnLines[i]; (c >= '1' && c <= '9') || (c >= 'A' && c <= 'D'))
-      c = PatternLetter(dico.index(), "AdnLines", body.lines[i].trimmed(), '#');
+void writeLineLetters(const TQXMSG& message, STR& adnLines) {
+  adnLines = message.body.lineWords;
+  for (uint32_t i = 0; i < std::min<size_t>(adnLines.size(), message.body.lines.count()); ++i)
+    if (char& c = adnLines[i]; (c >= '1' && c <= '9') || (c >= 'A' && c <= 'D'))
+      c = PatternLetter(message.dico.index(), "AdnLines", message.body.lines[i].trimmed(), '#');
 }
 
-void TQXMSG::parseSender() {
-  const TBLOCK from = mailboxes.fromMailbox.domain;
+void findSenderEchoes(const TQXMSG& message, TBLOCKVECT& out) {
+  const TBLOCK from = message.mailboxes.fromMailbox.domain;
   const size_t dot = from.view().rfind('.');
   const TBLOCK site = dot == std::string_view::npos ? from : from.first(static_cast<uint32_t>(dot));
-  TBLOCK address = mailboxes.fromMailbox.address;
+  TBLOCK address = message.mailboxes.fromMailbox.address;
   const TBLOCK user = TBLOCK::BlockBeforeChar(address, '@');
 
   // The parts of words, behind the separator, don't count.
-  const Words name(body.aliasWords.begin(), std::ranges::find_if(body.aliasWords, [](TBLOCK word) {
+  const Words name(message.body.aliasWords.begin(),
+                   std::ranges::find_if(message.body.aliasWords, [](TBLOCK word) {
                      return word.empty() || word.front() == TBLOCKVECT::sep;
                    }));
-  const std::vector<Echo> inSubject = echoesIn(body.subjectWords, name), inBody = echoesIn(body.words, name);
+  const std::vector<Echo> inSubject = echoesIn(message.body.subjectWords, name),
+                          inBody = echoesIn(message.body.words, name);
   uint32_t listed = 0;  // bytes: pieces may overlap
   for (size_t i = 0; i < name.size() && listed < ScanLimits::senderEchoes;) {
     const Words rest = name.subspan(i);
@@ -105,8 +115,9 @@ void TQXMSG::parseSender() {
       continue;
     }
     const TBLOCK span = TBLOCK::between(rest.front().begin(), rest[best.reach - 1].end());
-    if (span.len >= kShortestEcho || uint64_t{span.len} * 10 > uint64_t{mailboxes.fromMailbox.name.len} * 3) {
-      body.sender.addUnique(span, true);
+    if (span.len >= kShortestEcho ||
+        uint64_t{span.len} * 10 > uint64_t{message.mailboxes.fromMailbox.name.len} * 3) {
+      out.addUnique(span, true);
       listed += span.len;
     }
     i += best.words;
@@ -116,8 +127,8 @@ void TQXMSG::parseSender() {
   const auto anyFits = [](const TBLOCKVECT& patterns, TBLOCK text) {
     return std::ranges::any_of(patterns, [=](TBLOCK p) { return TBLOCK::BlockMatchBuf(text, p); });
   };
-  if (anyFits(body.aliasWords, from) || anyFits(body.subjectWords, from))
-    body.sender.addUnique(from, true);
-  else if (anyFits(body.subjectWords, site) || anyFits(body.words, site))
-    body.sender.addUnique(site, true);
+  if (anyFits(message.body.aliasWords, from) || anyFits(message.body.subjectWords, from))
+    out.addUnique(from, true);
+  else if (anyFits(message.body.subjectWords, site) || anyFits(message.body.words, site))
+    out.addUnique(site, true);
 }

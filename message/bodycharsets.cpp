@@ -1,0 +1,26 @@
+// The scripts in which a body and its Subject are written.
+#include <algorithm>
+
+#include "message/stages.h"
+#include "shapes/randomwords.h"
+
+// Counts the characters of body and Subject by script, with what the charsets of the body's part found when
+// it was decoded.
+void countCharZones(const TQXMSG& message, HeaderFacts& header, BodyFacts& body) {
+  const auto take = [&](TCharset charset) {
+    if (charset.name.empty()) return;
+    charset.addZoneCounts(body.textCharset);
+    body.textCharset = charset;
+  };
+  if (body.isHtml) {
+    body.textCharset = message.msg.charset;
+    take(message.msg.htmlPart->charset);
+    take(message.htmlContext.charset);
+  } else if (message.msg.textPart) {
+    take(message.msg.textPart->charset);
+  }
+  body.highCharCount =
+      std::max(HighCharCount(message.textContext.text), HighCharCount(message.htmlContext.text));
+  body.textCharset.zoneUpdate(body.content);
+  header.subjectCharset.zoneUpdate(header.hdrSubject);
+}

@@ -1,0 +1,98 @@
+// Facts that cost much and that few ask for: worked out then.
+//
+// They must not depend on texts that later stages rewrite, or keep the piece that they need. All are
+// forgotten at the end of each part of the parse, since facts have changed.
+#include "core/lsh.h"
+#include "core/scanlimits.h"
+#include "dictionary/regexfields.h"
+#include "message/stages.h"
+
+namespace {
+
+constexpr uint32_t kShortestBody = 128;  // that has a fingerprint of its own
+
+// Cuts what virus scanners add to HTML out of the text of tags: the first group of each pattern.
+void cutAntiVirusMarkup(TQXDICO& dico, STR& tagText) {
+  const TQKSECTION* const section = dico->sectionByName("AntiVirusAdnHtml");
+  if (tagText.empty() || !section || section->kind != kwRegexes) return;
+  REGEXDETAILS match;
+  bool cut = true;
+  for (uint32_t pass = 0; cut && pass < ScanLimits::markupPasses; ++pass) {
+    cut = false;
+    for (const TQKLINE& line : dico->lines(section)) {
+      const REGEX* const pattern = dico.compiled(*section, line).pattern.get();
+      int32_t start, end;
+      if (!pattern || !pattern->matchWithDetails(toBlock(tagText), match) ||
+          !match.getDetail(1, start, end) || start < 0 || end <= start)
+        continue;
+      tagText.erase(static_cast<size_t>(start), static_cast<size_t>(end - start));
+      cut = true;
+    }
+  }
+}
+
+void joinTagParams(const STRVECT& values, STR& out) {
+  for (const STR& value : values) {
+    if (!out.empty()) out += ',';
+    const bool quote = value.find_first_of(" \t'\",") != STR::npos;
+    if (quote) out += '"';
+    out += value;
+    if (quote) out += '"';
+  }
+}
+
+}  // namespace
+
+const HtmlPatterns& TQXMSG::html() const {
+  return onDemand_.html.get([this](HtmlPatterns& out) {
+    htmlContext.writePatterns(out);
+    cutAntiVirusMarkup(dico, out.tags);
+  });
+}
+
+const STR& TQXMSG::adnHtml() const {
+  return onDemand_.adnHtml.get(
+      [this](STR& out) { getAdnFromBlock(regexField("AdnHtml"), html().tags.block(), out); });
+}
+
+const STR& TQXMSG::adnTagParam() const {
+  return onDemand_.adnTagParam.get([this](STR& out) { joinTagParams(htmlContext.tagParamValues, out); });
+}
+
+const STR& TQXMSG::adnText() const {
+  return onDemand_.adnText.get(
+      [this](STR& out) { getAdnFromBlock(regexField("AdnText"), body.opening, out); });
+}
+
+const STR& TQXMSG::adnLines() const {
+  return onDemand_.adnLines.get([this](STR& out) { writeLineLetters(*this, out); });
+}
+
+const STR& TQXMSG::alphaAlias() const {
+  return onDemand_.alphaAlias.get(
+      [this](STR& out) { getAlphaFromBlock(regexField("AlphaAlias"), mailboxes.fromMailbox.name, out); });
+}
+
+const TBLOCKVECT& TQXMSG::senderEchoes() const {
+  return onDemand_.senderEchoes.get([this](TBLOCKVECT& out) { findSenderEchoes(*this, out); });
+}
+
+const UrlFacts& TQXMSG::urls() const {
+  return onDemand_.urls.get([this](UrlFacts& out) { readUrls(*this, out); });
+}
+
+const UnsubscribeFacts& TQXMSG::unsubscribes() const {
+  return onDemand_.unsubscribes.get([this](UnsubscribeFacts& out) { readUnsubscribes(*this, out); });
+}
+
+const SampleFacts& TQXMSG::samples() const {
+  return onDemand_.samples.get([this](SampleFacts& out) { sampleUrls(*this, out); });
+}
+
+const STR& TQXMSG::fingerprint() const {
+  return onDemand_.fingerprint.get([this](STR& out) {
+    if (!scan.lshEnabled || !body.parsed || input.source.empty()) return;
+    const TBLOCK text = input.source.from(msg.header.len).trimmed();
+    getLshFromBlock(text.len < kShortestBody ? input.source : text, out);
+  });
+}
