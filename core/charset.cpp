@@ -16,9 +16,10 @@ struct LookAlikes {
 
 #include "core/charset_tables.inc"
 
-// The marker byte of a code point that has no internal byte.
+// The marker byte of a code point that has no internal byte. Symbols, such as emojis, belong to no script.
 constexpr uint8_t scriptMarker(uint32_t cp) {
   const auto in = [cp](uint32_t first, uint32_t last) { return first <= cp && cp <= last; };
+  if (cp == 0x34F || in(0x2000, 0x2BFF) || in(0xFE00, 0xFE0F) || in(0x1F000, 0x1FAFF)) return CHUNK_CHAR;
   if (in(0x200, 0x3FF) || in(0x1F00, 0x1FFF)) return CHUNK_GREEK;
   if (in(0x400, 0x52F)) return CHUNK_CYRILLIC;
   if (in(0x3040, 0x30FF) || in(0x3400, 0x4DBF) || in(0x4E00, 0x9EFF) || in(0xAC00, 0xD7AF) ||
@@ -33,11 +34,15 @@ class InternalBytes {
   consteval InternalBytes() {
     for (uint32_t p = 0; p < std::size(pageOf_); ++p) {
       const uint8_t first = scriptMarker(p << 8), last = scriptMarker(p << 8 | 0xFF);
-      pageOf_[p] = first != last ? addPage(p) : first == CHUNK_ASIAN ? kAllAsian : kAllOther;
+      pageOf_[p] = first != last          ? addPage(p)
+                   : first == CHUNK_ASIAN ? kAllAsian
+                   : first == CHUNK_CHAR  ? kAllSymbols
+                                          : kAllOther;
     }
     for (uint32_t i = 0; i < 256; ++i) {
       pages_[kAllAsian][i] = CHUNK_ASIAN;
       pages_[kAllOther][i] = CHUNK;
+      pages_[kAllSymbols][i] = CHUNK_CHAR;
     }
     pageOf_[0] = addPage(0);
     for (uint32_t i = 0; i < 256; ++i) pages_[pageOf_[0]][i] = static_cast<uint8_t>(i);
@@ -51,7 +56,7 @@ class InternalBytes {
   }
 
  private:
-  static constexpr uint8_t kAllOther = 0, kAllAsian = 1;
+  static constexpr uint8_t kAllOther = 0, kAllAsian = 1, kAllSymbols = 2;
 
   consteval uint8_t addPage(uint32_t p) {
     for (uint32_t i = 0; i < 256; ++i) pages_[used_][i] = scriptMarker(p << 8 | i);
@@ -59,13 +64,13 @@ class InternalBytes {
   }
   consteval void set(uint32_t cp, uint8_t byte) {
     uint8_t& page = pageOf_[cp >> 8];
-    if (page <= kAllAsian) page = addPage(cp >> 8);
+    if (page <= kAllSymbols) page = addPage(cp >> 8);
     pages_[page][cp & 0xFF] = byte;
   }
 
   uint8_t pageOf_[0x200] = {};
-  uint8_t pages_[36][256] = {};
-  uint8_t used_ = 2;
+  uint8_t pages_[38][256] = {};
+  uint8_t used_ = 3;
 };
 
 constexpr InternalBytes kInternalBytes;

@@ -58,7 +58,7 @@ TEST(Charset, ConvertsToInternalForm) {
     std::string text, expected;
   } cases[] = {
       {"utf-8", "caf\xC3\xA9 for everyone", "caf\xE9 for everyone"},
-      {"utf-8", "\xD0\x96\xCE\xA9\xE4\xB8\xAD\xE2\x86\x90", "\x81\x8D\x90\x8F"},
+      {"utf-8", "\xD0\x96\xCE\xA9\xE4\xB8\xAD\xD8\xB4", "\x81\x8D\x90\x8F"},
       {"utf-8", "\xE2\x80\x9Cv\xF0\x9D\x90\x80\xEF\xBC\xA1\xE2\x80\x9D \xE2\x82\xAC", "\"vAA\" \x80"},
       {"utf-8", "\xC3\xA9 then broken \xE9 \x93", "\xE9 then broken \xE9 \""},
       {"utf-8", "caf\xE9 of Latin-1, mislabelled", "caf\xE9 of Latin-1, mislabelled"},
@@ -122,7 +122,8 @@ TEST(Charset, GivesLookAlikes) {
       {U"™", 0x99},
       {U"\uFFFF", 0x7F},
       {U"é", 0xE9},
-      {U"←≠、中Ж\U0010FFFF", 0x8F},
+      {U"、中Жش\U0010FFFF", 0x8F},
+      {U"←≠✓\u034F\u200D\uFE0F😀", '?'},  // symbols
   };
   for (const auto& c : cases)
     for (const char32_t cp : c.characters) EXPECT_EQ(UcToCp1252(cp), c.byte) << std::hex << uint32_t{cp};
@@ -139,7 +140,7 @@ TEST(Charset, TakesNamelessTextWithSixEscapesAsIso2022) {
 TEST(Charset, CountsAndReplacesMarkers) {
   TCharset cs = named("utf-8");
   // The Cyrillic A has a look-alike, the next letter has none; every marker counts twice.
-  std::string text = toInternal(cs, "\xD0\x90\xD0\x96\xE4\xB8\xAD\xE2\x86\x90 1" + std::string(100, 'x'));
+  std::string text = toInternal(cs, "\xD0\x90\xD0\x96\xE4\xB8\xAD\xD8\xB4 1" + std::string(100, 'x'));
   EXPECT_EQ(cs.zones[5], 1u);
   cs.zoneUpdate(toBlock(text));
   EXPECT_EQ(text, "A??? 1" + std::string(100, 'x'));

@@ -81,7 +81,7 @@ TEST(DecodeInlineCharset, Words) {
       {"=?utf-8?Q?a=00b?=", "ab", "utf-8"},
       // Mailers split characters, too.
       {"=?utf-8?Q?caf=C3?= =?UTF-8?B?qQ==?=", "caf\xE9", "utf-8"},
-      {"=?utf-8?Q?=C3?= =?koi8-r?Q?=A9?=", "\xC3\x8F", "koi8-r"},
+      {"=?utf-8?Q?=C3?= =?koi8-r?Q?=A9?=", "\xC3?", "koi8-r"},
       {"=?utf-7?Q?+AOk?= =?utf-7?Q?abcd?=",
        "\xE9"
        "abcd",
