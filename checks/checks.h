@@ -8,30 +8,40 @@
 
 // --- Filters, by their names in filters.cpp ---
 
+void checkAntiBayes(const TQXMSG& message, Evidence& evidence);
 void checkBlackAndWhite(const TQXMSG& message, Evidence& evidence);  // clientlists.cpp
 void checkBlackLinks(const TQXMSG& message, Evidence& evidence);
-void checkBoundary(const TQXMSG& message, Evidence& evidence);  // boundaries.cpp
+void checkBlackWords(const TQXMSG& message, Evidence& evidence);  // words.cpp
+void checkBoundary(const TQXMSG& message, Evidence& evidence);    // boundaries.cpp
 void checkDates(const TQXMSG& message, Evidence& evidence);
 void checkForgedMailer(const TQXMSG& message, Evidence& evidence);  // clockid.cpp
 void checkFrom(const TQXMSG& message, Evidence& evidence);          // sender.cpp
 void checkHeader(const TQXMSG& message, Evidence& evidence);        // headerscore.cpp
 void checkHeaderRegex(const TQXMSG& message, Evidence& evidence);
-void checkHiddenUrl(const TQXMSG& message, Evidence& evidence);   // linktexts.cpp
-void checkLinkText(const TQXMSG& message, Evidence& evidence);    // linktexts.cpp
-void checkMailSpring(const TQXMSG& message, Evidence& evidence);  // sender.cpp
+void checkHiddenUrl(const TQXMSG& message, Evidence& evidence);  // linktexts.cpp
+void checkHtml(const TQXMSG& message, Evidence& evidence);
+void checkHtmlContext(const TQXMSG& message, Evidence& evidence);  // html.cpp
+void checkJavascript(const TQXMSG& message, Evidence& evidence);   // html.cpp
+void checkLinkText(const TQXMSG& message, Evidence& evidence);     // linktexts.cpp
+void checkLoSeHa(const TQXMSG& message, Evidence& evidence);       // similarity.cpp
+void checkMailSpring(const TQXMSG& message, Evidence& evidence);   // sender.cpp
 void checkMessageId(const TQXMSG& message, Evidence& evidence);
 void checkMsgStructure(const TQXMSG& message, Evidence& evidence);  // structure.cpp
+void checkNonLatin(const TQXMSG& message, Evidence& evidence);      // charsets.cpp
 void checkPartsCid(const TQXMSG& message, Evidence& evidence);      // contentids.cpp
 void checkPhishing(const TQXMSG& message, Evidence& evidence);      // linktexts.cpp
+void checkPhone(const TQXMSG& message, Evidence& evidence);         // words.cpp
 void checkReceived(const TQXMSG& message, Evidence& evidence);
 void checkRegex(const TQXMSG& message, Evidence& evidence);
 void checkSpamCause(const TQXMSG& message, Evidence& evidence);    // earliercause.cpp
 void checkSpamDomains(const TQXMSG& message, Evidence& evidence);  // linkdomains.cpp
 void checkSpamHdr(const TQXMSG& message, Evidence& evidence);      // headerscore.cpp
 void checkSubject(const TQXMSG& message, Evidence& evidence);
+void checkSubst(const TQXMSG& message, Evidence& evidence);  // charsets.cpp
 void checkThreadIndex(const TQXMSG& message, Evidence& evidence);
-void checkTld(const TQXMSG& message, Evidence& evidence);  // linkdomains.cpp
-void checkTo(const TQXMSG& message, Evidence& evidence);   // sender.cpp
+void checkTipsWords(const TQXMSG& message, Evidence& evidence);  // words.cpp
+void checkTld(const TQXMSG& message, Evidence& evidence);        // linkdomains.cpp
+void checkTo(const TQXMSG& message, Evidence& evidence);         // sender.cpp
 
 // --- Checks that the road to the verdict runs by itself (verdict.cpp, filters.cpp) ---
 
@@ -53,7 +63,19 @@ void checkSpamType(const TQXMSG& message, Evidence& evidence);  // what kind of 
 void checkWhiteRecip(const TQXMSG& message, Evidence& evidence);          // senderlists.cpp
 void checkEmails(const TQXMSG& message, Evidence& evidence, bool white);  // and black ones; senderlists.cpp
 void checkHtmlMeta(const TQXMSG& message, Evidence& evidence, const SectionName& section, bool silent);
-void checkAttach(const TQXMSG& message, Evidence& evidence);
-void checkResit(const TQXMSG& message, Evidence& evidence);  // grades.cpp
-bool checkMailingList(const TQXMSG& message);                // whether it comes from one
-bool IsListBounceAddress(TBLOCK address, TBLOCK listId);     // mailinglist.cpp
+void checkAttach(const TQXMSG& message, Evidence& evidence);  // attachments.cpp
+void checkResit(const TQXMSG& message, Evidence& evidence);   // grades.cpp
+bool checkMailingList(const TQXMSG& message);                 // whether it comes from one
+bool IsListBounceAddress(TBLOCK address, TBLOCK listId);      // mailinglist.cpp
+
+// --- Parts of other checks ---
+
+void checkSliceAndDice(const TQXMSG& message, Evidence& evidence);  // slicedwords.cpp
+
+// --- For hosts: no scan runs these ---
+
+// Many words with runs of one small letter; whether it scored (words.cpp).
+OSTREL_EXPORT bool checkDuplicateLetter(const TQXMSG& message, Evidence& evidence);
+// Repairs words of the section "GuiltyWords" that are written broken, in the Subject and in the text
+// (words.cpp).
+OSTREL_EXPORT void checkGuiltyWords(TQXMSG& message);

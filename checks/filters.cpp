@@ -18,10 +18,10 @@ consteval SectionName joined(const char (&prefix)[P], const char (&name)[N]) {
 
 struct Filter {
   template <size_t N>
-  consteval Filter(const char (&name)[N], Check run = nullptr)
+  consteval Filter(const char (&name)[N], Check run)
       : check(run), no(joined("No-", name)), only(joined("Only-", name)) {}
 
-  Check check;  // null: not built yet
+  Check check;
   SectionName no, only;
 };
 
@@ -33,7 +33,7 @@ constexpr Filter headerFilters[] = {
 };
 
 constexpr Filter contentFilters[] = {
-    {"NonLatin"},
+    {"NonLatin", checkNonLatin},
     {"Header", checkHeader},
     {"Summer", checkSpamDomains},
     {"Dates", checkDates},
@@ -45,33 +45,32 @@ constexpr Filter contentFilters[] = {
     {"Subject", checkSubject},
     {"SpamCause", checkSpamCause},
     {"MsgStructure", checkMsgStructure},
-    {"Html"},
-    {"HtmlContext"},
-    {"Javascript"},
+    {"Html", checkHtml},
+    {"HtmlContext", checkHtmlContext},
+    {"Javascript", checkJavascript},
     {"Tld", checkTld},
-    {"Phone"},
+    {"Phone", checkPhone},
     {"HiddenUrl", checkHiddenUrl},
-    {"AntiBayes"},
+    {"AntiBayes", checkAntiBayes},
     {"MailSpring", checkMailSpring},
     {"BlackLinks", checkBlackLinks},
     {"LinkText", checkLinkText},
     {"From", checkFrom},
-    {""},  // LoSeHa
+    {"", checkLoSeHa},
     {"Regex", checkRegex},
     {"Phishing", checkPhishing},
-    {"Subst"},
-    {"TipsWords"},
+    {"Subst", checkSubst},
+    {"TipsWords", checkTipsWords},
     {"Scam",
      [](const TQXMSG& message, Evidence& evidence) { checkWordGroups(message, evidence, "ScamGroups"); }},
     {"Wordgroups", [](const TQXMSG& message,
                       Evidence& evidence) { checkWordGroups(message, evidence, "BlackWordGroups"); }},
-    {"BlackWords"},
+    {"BlackWords", checkBlackWords},
 };
 
 constexpr Filter clientLists = {"BlackAndWhite", checkBlackAndWhite};
 
 void run(const Filter& filter, const TQXMSG& message, Evidence& evidence) {
-  if (!filter.check) return;
   const TQKSECTION *no = message.dico->sectionByName(filter.no),
                    *only = message.dico->sectionByName(filter.only);
   if (!no && !only) return filter.check(message, evidence);

@@ -33,6 +33,7 @@ constexpr KnownSection kSections[] = {
     {"TipsWords", "(~+)<80>viagra", "for both and the sender's name; only words in disguise count"},
     {"HardWords", "casino", "for words that are padded with small letters; lines of one word"},
     {"#SadWords", "<100>levitra", "for words that are cut into pieces"},
+    {"#GuiltyWords", "viagra", "for words written broken, when a host asks for them"},
     {"SenderWords", "<40>casino", "for the sender's name"},
     {"AddrWords", "<40>credit", "for the words of the sender's address"},
     {"LinkWords", "<40>confirm your account", "for the texts of links"},

@@ -54,10 +54,17 @@ enum {
   QX_FULL_CHECK = 0x8 /* don't stop at the bail-out threshold */
 };
 
-/* Bits of the `switches` words: a check runs only when its bit is set in both records. */
+/* Bits of the `switches` words. A check runs only when its bit is set in both records.
+ *
+ * Mail in scripts that nobody expects is spam: by default in all but Latin. QX_ALLOW_EASTERN or
+ * QX_ALLOW_ASIAN in either record lets the scripts that they name pass, and those that neither names (Arabic,
+ * Hebrew, Thai ...). */
 enum {
   QX_CHECK_VIRUS = 1 << 0,
   QX_CHECK_NOTIFICATION = 1 << 1,
+  QX_ALLOW_EASTERN = 1 << 2, /* Cyrillic and Greek */
+  QX_ALLOW_ASIAN = 1 << 3,   /* Chinese, Japanese and Korean */
+  QX_FORBID_LATIN = 1 << 4,
   QX_CHECK_COMMERCIAL = 1 << 5,
   QX_CHECK_SUSPECT = 1 << 6,
   QX_CHECK_SPAM_TYPE = 1 << 8,

@@ -31,7 +31,6 @@ class Evidence : public Scoring {
   TBLOCK spamStateText() const;
   TBLOCK scoreText() const;
 
-  STR virusName;
   STRVECT wordGroup;  // what groups of words found, "WordGroup"
 
  private:

@@ -6,6 +6,7 @@
 #include "core/scanlimits.h"
 #include "dictionary/regexfields.h"
 #include "message/stages.h"
+#include "shapes/antibayes.h"
 
 namespace {
 
@@ -95,4 +96,12 @@ const STR& TQXMSG::fingerprint() const {
     const TBLOCK text = input.source.from(msg.header.len).trimmed();
     getLshFromBlock(text.len < kShortestBody ? input.source : text, out);
   });
+}
+
+bool TQXMSG::bodyAntiBayes() const {
+  return checkBodyAntiBayes2006(body.lines) || bodyAntiBayesState(body.content);
+}
+
+bool TQXMSG::subjectAntiBayes() const {
+  return subjectAntiBayesState(header.hdrSubject);
 }

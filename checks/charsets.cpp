@@ -1,0 +1,66 @@
+// Scripts that the recipient doesn't read, and what a sender's program left unfilled in its template.
+#include <algorithm>
+#include <bitset>
+
+#include "checks/checks.h"
+
+namespace {
+
+// Zones of TCharset.
+enum Zone : TCHARZONE { zLatin = 1, zCyrillic = 5, zGreek = 6, zAsian = 7, zOther = 9 };
+
+bool hasZone(const TQXMSG& message, Zone zone) {
+  return message.body.textCharset.checkZone(zone) || message.header.subjectCharset.checkZone(zone);
+}
+
+// Scores the name of the charset by a line "pattern" or "label|pattern".
+void checkCharset(const TQXMSG& message, Evidence& evidence, const SectionName& section) {
+  const TQKLINE* line = message.dico.scanBlock(section, message.body.textCharset.name, true);
+  if (!line) line = message.dico.scanBlock(section, message.header.subjectCharset.name, true);
+  if (!line) return;
+  std::string_view label = message.dico->lineText(*line).view();
+  const size_t bar = label.find('|');
+  evidence.add(line->score, std::string(label.substr(0, bar)) + (bar == label.npos ? "" : " charset"));
+}
+
+size_t accentedLetters(TBLOCK text) {
+  std::bitset<256> seen;
+  for (const uint8_t c : text) seen.set(c);
+  return (seen >> 0xC0).count();
+}
+
+// Whether a good part of the alphabet lies beyond ASCII. In a short text a few accents are a large share of
+// the letters.
+bool hasForeignAlphabet(const TQXMSG& message) {
+  constexpr int32_t share = 30;  // per cent
+  constexpr size_t letters = 12;
+  return message.body.highCharCount >= share && (accentedLetters(message.textContext.text) >= letters ||
+                                                 accentedLetters(message.htmlContext.text) >= letters);
+}
+
+}  // namespace
+
+void checkNonLatin(const TQXMSG& message, Evidence& evidence) {
+  const int32_t switches = message.scan.global.switches | message.scan.user.switches;
+  if (!(switches & QX_ALLOW_EASTERN)) {
+    checkCharset(message, evidence, "EasternCharset");
+    if (hasZone(message, zCyrillic)) evidence.add(200, "Cyrillic text");
+    if (hasZone(message, zGreek)) evidence.add(200, "Greek text");
+  }
+  if (!(switches & QX_ALLOW_ASIAN)) {
+    checkCharset(message, evidence, "AsianCharset");
+    if (hasZone(message, zAsian)) evidence.add(200, "Asian text");
+  }
+  if (!(switches & (QX_ALLOW_EASTERN | QX_ALLOW_ASIAN))) {
+    if (hasZone(message, zOther)) evidence.add(300, "Non-latin Language");
+    if (hasForeignAlphabet(message)) evidence.add(150, "Too many extended chars");
+  }
+  if (switches & QX_FORBID_LATIN && hasZone(message, zLatin)) evidence.add(200, "Latin text (forbidden)");
+}
+
+void checkSubst(const TQXMSG& message, Evidence& evidence) {
+  if (message.body.textCharset.name.find('%') >= 0 || message.msg.charset.name.find('%') >= 0)
+    evidence.add(100, "Subst'd charset");
+  if (const TQKLINE* line = message.dico->matchRegex("SubstRegex", message.body.content))
+    evidence.add(line->score, "Subst vars");
+}

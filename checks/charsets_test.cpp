@@ -1,0 +1,65 @@
+#include "checks/testcheck.h"
+
+namespace {
+
+std::string scriptsIn(const std::string& text, int32_t switches = 0, const char* charset = "utf-8") {
+  return causesOf(
+      [=](TQXMSG& message, Evidence& evidence) {
+        message.scan.user.switches = switches;
+        checkNonLatin(message, evidence);
+      },
+      std::string("Content-Type: text/plain; charset=") + charset + "\r\n\r\n" + text,
+      "[#EasternCharset]\n<30>Cyrillic|koi8*\n[#AsianCharset]\n<50>gb2312\n");
+}
+
+TEST(Charsets, ForeignScriptsAreToldFromAccentsAndSymbols) {
+  const struct {
+    const char* text;
+    int32_t switches;
+    const char* causes;
+  } cases[] = {
+      {"Здравствуйте, отправляю договор.", 0, "Cyrillic text (200)"},
+      {"Здравствуйте, отправляю договор.", QX_ALLOW_EASTERN, ""},
+      {"Здравствуйте, отправляю договор.", QX_ALLOW_ASIAN, "Cyrillic text (200)"},
+      {"您好，附件是合同，请查收，谢谢。", 0, "Asian text (200);Non-latin Language (300)"},
+      {"您好，附件是合同，请查收，谢谢。", QX_ALLOW_ASIAN, ""},
+      {"مرحبا، أرسل لكم العقد", 0, "Non-latin Language (300)"},
+      {"مرحبا، أرسل لكم العقد", QX_ALLOW_ASIAN, ""},
+      {"Here is the contract.", 0, ""},
+      {"Here is the contract.", QX_FORBID_LATIN, "Latin text (forbidden) (200)"},
+      {"Süße Grüße, Jörg", 0, ""},
+      {"Få øl på Ærø", 0, ""},
+      {"I love you ❤️❤️❤️❤️❤️❤️", 0, ""},
+      {"👨‍👩‍👧‍👦👨‍👩‍👧‍👦", 0, ""},
+      {"✓ a\n✓ b\n✓ c\n✓ d\n✓ e\n✓ f\n✓ g\n✓ h\n✓ i\n✓ j\n✓ k", 0, ""},
+  };
+  for (const auto& c : cases) EXPECT_EQ(scriptsIn(c.text, c.switches), c.causes) << c.text;
+
+  EXPECT_EQ(scriptsIn("Hello there", 0, "KOI8-R"), "Cyrillic charset (30)");
+  EXPECT_EQ(scriptsIn("Hello there", QX_ALLOW_EASTERN, "KOI8-R"), "");
+  EXPECT_EQ(scriptsIn("Hello there", 0, "gb2312"), "gb2312 (50)");
+
+  // Cyrillic under the name of a Latin charset.
+  std::string letters = "\xC0\xC1\xC2\xC3\xC4\xC5\xC6\xC7\xC8\xC9\xCA\xCB";
+  EXPECT_EQ(scriptsIn(letters, 0, "iso-8859-1"), "Too many extended chars (150)");
+  EXPECT_EQ(scriptsIn(letters, QX_ALLOW_EASTERN, "iso-8859-1"), "");
+  letters.back() = letters.front();
+  EXPECT_EQ(scriptsIn(letters, 0, "iso-8859-1"), "");
+}
+
+TEST(Charsets, PlaceholdersThatWereLeftUnfilled) {
+  const struct {
+    const char *charset, *text, *causes;
+  } cases[] = {
+      {"utf-8", "Dear Ann, 100% or 50%", ""},
+      {"\"%CHARSET%\"", "Dear Ann", "Subst'd charset (100)"},
+      {"utf-8", "Dear %FIRST_NAME%", "Subst vars (60)"},
+  };
+  for (const auto& c : cases)
+    EXPECT_EQ(causesOf(checkSubst,
+                       std::string("Content-Type: text/plain; charset=") + c.charset + "\r\n\r\n" + c.text,
+                       "[!SubstRegex]\n<60>%[A-Z]+_[A-Z_]+%\n"),
+              c.causes);
+}
+
+}  // namespace

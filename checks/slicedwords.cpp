@@ -1,0 +1,71 @@
+// Words in pieces, "vi ag ra", and words padded with small letters, "VIaGRA".
+#include <algorithm>
+#include <iterator>
+#include <optional>
+
+#include "checks/checks.h"
+#include "core/runs.h"
+
+namespace {
+
+// Whether the first words of a text spell a word in pieces with few others between them; nothing when they
+// don't spell it.
+std::optional<bool> isSliced(TBLOCK word, const TBLOCKVECT& words) {
+  constexpr uint32_t firstWords = 100, longestFirst = 4, longestLater = 7, manyGaps = 5;
+  uint32_t pieces = 0, gaps = 0;
+  for (uint32_t i = 0; i < words.count() && i < firstWords; ++i) {
+    const TBLOCK piece = words[i];
+    if (!piece.empty() && piece.len <= (pieces ? longestLater : longestFirst) && piece.len <= word.len &&
+        TBLOCK::EqualFolded(piece, word.first(piece.len))) {
+      ++pieces;
+      word.advance(piece.len);
+      if (word.empty()) return gaps / pieces < manyGaps;
+    } else if (pieces) {
+      ++gaps;
+    }
+  }
+  return {};
+}
+
+// The first word of a line that the text spells decides.
+bool isSlicedLine(TBLOCK line, const TBLOCKVECT& words) {
+  for (TBLOCK word; !(word = nextWord(line, bitWordSep)).empty();)
+    if (const std::optional<bool> sliced = isSliced(word, words)) return *sliced;
+  return false;
+}
+
+// The capitals of a word that one to three small letters pad; empty for others.
+STR paddedWord(TBLOCK word) {
+  constexpr size_t fewest = 5, mostSmall = 3;
+  const auto isOf = [](uint32_t letters) { return [=](uint8_t c) { return (BitChars[c] & letters) != 0; }; };
+  while (!word.empty() && !(BitChars[word.back()] & bitUpper)) --word.len;
+  const auto small = static_cast<size_t>(std::ranges::count_if(word, isOf(bitLower)));
+  STR capitals;
+  if (!small || small > mostSmall) return capitals;
+  std::ranges::copy_if(word, std::back_inserter(capitals), isOf(bitUpper));
+  if (capitals.size() < fewest) capitals.clear();
+  return capitals;
+}
+
+}  // namespace
+
+void checkSliceAndDice(const TQXMSG& message, Evidence& evidence) {
+  const TBLOCKVECT& words = message.body.words;
+  if (message.msg.unicodeText) return;  // its letters are words
+
+  int32_t points = 0, hits = 0;
+  for (const TQKLINE& line : message.dico->lines(message.dico->sectionByName("SadWords"))) {
+    if (!isSlicedLine(message.dico->lineText(line), words)) continue;
+    points += line.score;
+    if (++hits == 3) break;
+  }
+  if (points && !message.rules.hold("No-SadWords")) evidence.add(points, "Sad words");
+
+  constexpr uint32_t firstWords = 50;
+  for (uint32_t i = 0; i < words.count() && i < firstWords; ++i) {
+    const STR hidden = paddedWord(words[i]);
+    if (hidden.empty() || !message.dico->matchBlock("HardWords", hidden.block())) continue;
+    evidence.add(200, "Hard word " + hidden);
+    return;
+  }
+}

@@ -1,0 +1,125 @@
+// Viruses: rules tell them, a program that the HTML shows gives itself away, and the text that all scanners
+// know is found for tests.
+#include <algorithm>
+#include <optional>
+
+#include "checks/checks.h"
+#include "core/runs.h"
+#include "fingerprints/eicar.h"
+
+namespace {
+
+bool isOneOf(TBLOCK text, std::initializer_list<const char*> names) {
+  return std::ranges::any_of(names, [=](const char* name) { return TBLOCK::BlockCompareStr(text, name); });
+}
+
+// How dangerous files with an extension are: 2 programs, 1 what may hold one, 0 others.
+int32_t extensionRisk(const HSTUFF& dico, TBLOCK extension) {
+  if (dico.matchSection(dico.sectionByName("HiVirusExt"), extension)) return 2;
+  return dico.matchSection(dico.sectionByName("LoVirusExt"), extension);
+}
+
+// Of an archive's members, listed as "Z:0stored.exe,1packed.txt".
+int32_t archiveRisk(const HSTUFF& dico, TBLOCK listing) {
+  constexpr uint32_t most = 3;  // archives with a virus hold little else
+  uint32_t members = 0, programs = 0, pages = 0, folders = 0;
+  int32_t risk = 0;
+  TBLOCK::BlockBeforeChar(listing, ':');
+  for (; !listing.empty(); ++members) {
+    if (members == most) return 0;
+    const TBLOCK member = TBLOCK::BlockBeforeChar(listing, ',');
+    const size_t dot = member.view().rfind('.');
+    const TBLOCK extension =
+        dot == std::string_view::npos ? TBLOCK{} : member.from(static_cast<uint32_t>(dot) + 1);
+    if (extensionRisk(dico, extension) == 2) risk = 2;
+    if (isOneOf(extension, {"exe", "zip", "vbs"})) risk = member.front() == '0' ? 2 : 1;
+    programs += isOneOf(extension, {"exe"});
+    pages += isOneOf(extension, {"htm", "html"});
+    folders += !extension.empty() && (extension.back() == '/' || extension.back() == '\\');
+  }
+  const bool isSavedPage = programs == 1 && pages == 1 && folders == 1;
+  return !members || isSavedPage ? 2 : risk;
+}
+
+// 0: not worth a look.
+int32_t checkAttPart(const HSTUFF& dico, const BLOCKPART& part) {
+  if (!isOneOf(part.dispositionType, {"attachment", "inline"}) || part.fileName.empty()) return 0;
+  if (part.fileKind == fkZip && !part.archiveListing.empty())
+    return archiveRisk(dico, part.archiveListing.block());
+  const bool isPlainFile =
+      part.mimeType.empty() ||
+      isOneOf(part.mimeType, {"application/octet-stream", "application/x-zip-compressed",
+                              "application/download", "application/mixed", "application/x-msdownload"});
+  return extensionRisk(dico, part.extension) - !isPlainFile;
+}
+
+bool lookForUsedCid(const TQXMSG& message, TBLOCK cid) {
+  const TLINKVECT* links = message.links.linksInUse;
+  return links && !cid.empty() && std::any_of(links->begin(), links->end(), [=](const TLINKITEM& link) {
+           return link.url.protocol == upCid && TBLOCK::EqualFolded(link.url.file, cid);
+         });
+}
+
+// The letters of a user or name without the numbers around them.
+TBLOCK withoutNumbers(TBLOCK text) {
+  const auto isDigit = [](uint8_t c) { return (BitChars[c] & bitDigit) != 0; };
+  text = cutBefore(text, [](uint8_t c) { return c == '@'; });
+  cutBefore(text, [&](uint8_t c) { return !isDigit(c); });
+  return cutBefore(text, isDigit);
+}
+
+// Viruses write to one person, or to several by one name, and know no more of them than their addresses.
+bool mayBeSentByVirus(const TQXMSG& message) {
+  const TBLOCK type = message.header.hdrContentType;
+  const std::string_view parts = message.attachments.adnParts;
+  if (!TBLOCK::IsBlockPrefixedByStr(type, "multipart/mixed") &&
+      !TBLOCK::IsBlockPrefixedByStr(type, "multipart/related; type=\"multipart/alternative") &&
+      !parts.starts_with("rZ") && !parts.starts_with("aZ") && !parts.starts_with("u"))
+    return false;
+
+  const TMAILBOXVECT& recipients = message.mailboxes.recipients;
+  const TMAILBOX& first = message.mailboxes.firstRecipient;
+  const auto hasSameName = [&](const TMAILBOX& recipient) {
+    return !recipient.name.empty() && TBLOCK::EqualFolded(recipient.name, first.name);
+  };
+  if (recipients.count() > 1 && !std::all_of(recipients.begin(), recipients.end(), hasSameName)) return false;
+  if (first.name.empty()) return true;
+  const TBLOCK user = withoutNumbers(first.address);
+  return user.empty() || TBLOCK::EqualFolded(user, withoutNumbers(first.name)) ||
+         isOneOf(first.name, {"contact"}) || TBLOCK::EqualFolded(first.name, first.address);
+}
+
+// The name of the virus.
+std::optional<TBLOCK> checkVirusByHeader(const TQXMSG& message) {
+  Rules::Match match = message.rules.first("=AlwaysRegexVirus");
+  if (!match && mayBeSentByVirus(message)) match = message.rules.first("=RegexVirus");
+  return match ? std::optional(match.name) : std::nullopt;
+}
+
+std::optional<TBLOCK> checkAttachVirus(const TQXMSG& message) {
+  const HSTUFF& dico = message.dico.index();
+  if (message.rules.hold("=RegexNoVirus")) return {};
+  if (const auto name = checkVirusByHeader(message)) return name;
+
+  for (const BLOCKPART* part : message.msg.parts)
+    if (extensionRisk(dico, part->extension) && lookForUsedCid(message, part->contentId))
+      return toBlock("unknown");
+
+  if (TBLOCK::BlockCompareStr(message.msg.mimeType, "multipart/mixed"))
+    for (BLOCKPART* part : message.msg.attachments)
+      if (checkAttPart(dico, *part) && TBLOCK::EqualFolded(part->decodeContent(), toBlock(eicarText())))
+        return toBlock("EICAR");
+  return {};
+}
+
+}  // namespace
+
+void checkVirus(const TQXMSG& message, Evidence& evidence) {
+  if (!message.scan.isOn(QX_CHECK_VIRUS) || message.rules.hold("No-Virus")) return;
+  const std::optional<TBLOCK> name = checkAttachVirus(message);
+  if (!name) return;
+  evidence.restore({});
+  evidence.cause = "VIRUS " + std::string(name->view());
+  evidence.spamState = QX_VIRUS;
+  evidence.score = 9999;
+}

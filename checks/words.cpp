@@ -1,0 +1,70 @@
+// Words and phone numbers that speak against a message wherever they stand.
+#include "core/words.h"
+
+#include "checks/checks.h"
+#include "checks/scoring.h"
+#include "content/wordstats.h"
+
+void checkBlackWords(const TQXMSG& message, Evidence& evidence) {
+  const auto ended = [&] { return message.scan.endsAt(evidence.score); };
+  TBLOCKVECT imageWords;
+  for (const TBLOCK text : message.htmlContext.titles) BlockToWords(text, imageWords, 0);
+  ParseDashWords(imageWords, 0);
+
+  const struct {
+    const char* section;
+    const TBLOCKVECT& words;
+    int32_t bonus;
+    const char* suffix;
+  } lists[] = {
+      {"Blackwords", imageWords, 0, "=%s in alt"},
+      {"Blackwords", message.body.subjectWords, 20, " in subject"},
+      {"BlackSubjectWords", message.body.subjectWords, 0, " in subject"},
+      {"Blackwords", message.body.aliasWords, 0, " in alias"},
+      {"Blackwords", message.body.words, 0, ""},
+  };
+  for (const auto& list : lists) {
+    if (ended()) return;
+    if (list.words.count())
+      checkKeywordBlockList(message, evidence, list.section, list.words, list.bonus, false, list.suffix);
+  }
+  if (!ended()) checkSliceAndDice(message, evidence);
+}
+
+void checkTipsWords(const TQXMSG& message, Evidence& evidence) {
+  const BodyFacts& body = message.body;
+  checkKeywordBlockList(message, evidence, "TipsWords", body.subjectWords, 0, true, " [tips] in subject");
+  checkKeywordBlockList(message, evidence, "TipsWords", body.words, 0, true, " [tips]");
+  checkKeywordBlockList(message, evidence, "TipsWords", body.aliasWords, 0, true, " [tips] in alias");
+}
+
+void checkPhone(const TQXMSG& message, Evidence& evidence) {
+  for (const BLOCKPHONE& phone : message.body.phones.numbers)
+    if (const TQKLINE* line = message.dico->hashedFind("BlackPhones", phone.digits.block()))
+      evidence.add(line->score, "AGB");
+}
+
+bool checkDuplicateLetter(const TQXMSG& message, Evidence& evidence) {
+  constexpr int fewest = 2, most = 15, run = 3;
+  if (message.rules.hold("No-DuplicateLowers")) return false;
+  const int words =
+      MultiLowersWordCount(message.body.subjectWords, run) + MultiLowersWordCount(message.body.words, run);
+  if (words < fewest || words > most) return false;
+  evidence.add(20 * words, std::to_string(words) + " words with duplicate lowers");
+  return true;
+}
+
+void checkGuiltyWords(TQXMSG& message) {
+  constexpr uint32_t firstWords = 200;
+  TBLOCK subject = message.header.hdrSubject;
+  const TBLOCK content = message.body.content;
+  CheckForgedChars(subject);
+  CheckForgedChars(content);
+  message.dico.clearMatchCount(message.dico->sectionByName("GuiltyWords"));
+  // Letters that the internal form can't hold aren't breaks.
+  const auto isConverted = [](const TCharset& charset) { return !charset.zones[9]; };
+  if (TBLOCK::IsBlockPrefixedByStr(subject, "re:") || TBLOCK::IsBlockPrefixedByStr(subject, "tr:"))
+    subject.advance(3);
+  if (isConverted(message.header.subjectCharset)) message.dico.brokenSearch(subject, "GuiltyWords", 0);
+  if (isConverted(message.body.textCharset)) message.dico.brokenSearch(content, "GuiltyWords", firstWords);
+}

@@ -1,0 +1,113 @@
+#include "shapes/antibayes.h"
+
+#include <algorithm>
+
+#include "core/runs.h"
+
+namespace {
+
+constexpr uint32_t kWordEnd = bitWhiteSpace | bitDot;
+constexpr uint32_t kLowerWord = bitLower | bitEquals;  // "=" is left of quoted-printable text
+
+bool isRandomLetters(TBLOCK line) {
+  constexpr uint32_t shortest = 41, fewest = 6;
+  if (line.len < shortest || !line.all(bitLower | bitQuote)) return false;
+  const uint8_t last = line.back();
+  while (!line.empty() && line.back() == last) --line.len;
+  return TBLOCK::BlockCountChars(line) >= fewest;
+}
+
+// "word word, word word . word, word . "
+bool isWordSalad(TBLOCK line) {
+  constexpr uint32_t fewestWords = 10, fewestCommas = 2;
+  if (!line.all(bitLower | bitComma | bitDot | bitWhiteSpace | bitQuote)) return false;
+  uint32_t words = 0, commas = 0, sentences = 0;
+  while (!nextWord(line, bitComma | bitDot | bitWhiteSpace).empty()) {
+    ++words;
+    if (line.view().starts_with(", ")) ++commas;
+    if ((line.view().starts_with(" . ") || line.view() == " .") && ++sentences != commas) return false;
+  }
+  return words >= fewestWords && commas >= fewestCommas && sentences == commas;
+}
+
+// The number of words in runs of at least minRun. Capitals are of the class `upper`.
+int32_t wordsInRuns(TBLOCK text, uint32_t separators, uint32_t minLen, uint32_t maxLen, int32_t minRun,
+                    uint32_t upper) {
+  int32_t total = 0, run = 0;
+  TBLOCK word;
+  do {
+    word = nextWord(text, separators);
+    if (word.len >= minLen && word.len <= maxLen && (word.all(kLowerWord) || word.all(upper))) {
+      ++run;
+    } else {
+      if (run >= minRun) total += run;
+      run = 0;
+    }
+  } while (!word.empty());
+  return total;
+}
+
+}  // namespace
+
+bool checkBodyAntiBayes2006(const TBLOCKVECT& lines) {
+  constexpr uint32_t lastLines = 10;
+  const uint32_t n = lines.count();
+  return std::any_of(lines.begin() + (n > lastLines ? n - lastLines : 0), lines.end(),
+                     [](TBLOCK line) { return isRandomLetters(line) || isWordSalad(line); });
+}
+
+int32_t bodyAntiBayesState(TBLOCK text) {
+  constexpr uint32_t mostWords = 200, shortest = 3, longest = 20, midWord = 5, longWord = 7;
+  constexpr int32_t usualRun = 5, longLine = 16, usualLine = 8, chance = 3;
+  int32_t state = 0, runLong = 0, runMid = 0;
+  // Ends a run; whether it counted.
+  const auto close = [&](int32_t& run) {
+    const int32_t excess = std::max(run - usualRun, 0);
+    state += excess;
+    run = 0;
+    return excess > 0;
+  };
+  const auto closeLong = [&] {
+    if (close(runLong)) runMid = 0;  // the same words
+  };
+
+  uint32_t words = 0;
+  while (!text.empty() && words <= mostWords) {
+    TBLOCK line = TBLOCK::NextHeaderLine(text);
+    int32_t lineRun = 0;  // -1: it isn't all words of that kind with a blank between them
+    runLong = runMid = 0;
+    while (words <= mostWords) {
+      const TBLOCK word = nextWord(line, kWordEnd);
+      if (word.empty()) break;
+      if (word.len < shortest || word.len > longest || !word.all(kLowerWord)) {
+        lineRun = -1;
+        closeLong();
+        close(runMid);
+        continue;
+      }
+      ++words;
+      const bool blankFollows = line.empty() || line.front() == ' ';
+      lineRun = blankFollows && lineRun >= 0 ? lineRun + 1 : -1;
+      if (word.len >= longWord)
+        ++runLong;
+      else
+        closeLong();
+      if (word.len >= midWord)
+        ++runMid;
+      else
+        close(runMid);
+    }
+    if (lineRun >= longLine) state += lineRun - usualLine;
+  }
+  close(runMid);
+  close(runLong);
+  return state > chance ? state : 0;
+}
+
+int32_t subjectAntiBayesState(TBLOCK subject) {
+  return wordsInRuns(subject, bitWhiteSpace, 4, 19, 10, bitUpper | bitEquals);
+}
+
+int32_t checkAntiBayesBlock(TBLOCK text, uint32_t minLen, uint32_t maxLen, int32_t minRun) {
+  return wordsInRuns(text, kWordEnd, minLen, maxLen, minRun, bitUpper);
+}
