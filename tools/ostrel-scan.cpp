@@ -1,14 +1,32 @@
 // Scans messages: a small mail host, to try the engine and to see how a host uses it.
+#include <fcntl.h>
+#include <getopt.h>
 #include <ostrel.h>
 #include <unistd.h>
 
+#include <algorithm>
+#include <cerrno>
+#include <cstring>
 #include <iostream>
-#include <iterator>
+#include <span>
+#include <sstream>
 #include <string>
 
 #include "core/spamcause.h"
+#include "dictionary/kwloader.h"
 
 namespace {
+
+constexpr char usage[] =
+    "usage: ostrel-scan [-v] [-d DIRECTORY | -k IMAGE] [FILE...]\n"
+    "       ostrel-scan --cause TEXT\n"
+    "Judges messages: files, or standard input without FILE or for \"-\".\n"
+    "  -v            show the words that made groups of words fire\n"
+    "  -d DIRECTORY  scan as a host with this directory does, and tell what of it can't be used\n"
+    "  -k IMAGE      use this dictionary in place of the built-in one (see ostrel-keywords)\n"
+    "  --cause TEXT  show a coded cause, as hosts write it into headers, in clear\n"
+    "  -h, --help    show this\n"
+    "The exit code is 1 when something can't be read or used.\n";
 
 std::string nameOf(int status) {
   switch (status) {
@@ -34,14 +52,71 @@ std::string nameOf(int status) {
   return "status " + std::to_string(status);
 }
 
-const char* errorOf(int status) {
-  switch (status) {
-    case QX_ERROR_KEYWORDS:
-      return "the keyword file can't be loaded";
-    case QX_ERROR_FILE:
-      return "can't be read";
+// Senders choose some of what is shown: it mustn't steer a terminal.
+std::string printable(std::string text) {
+  std::ranges::replace_if(text, [](unsigned char c) { return c < ' ' || c == 127; }, ' ');
+  return text;
+}
+
+int complain(const std::string& subject, const std::string& fault) {
+  std::cerr << printable(subject) << ": " << fault << '\n';
+  return 1;
+}
+
+// Reads a file, or standard input for "-". 0, or the number of the error.
+int load(const std::string& name, std::string& text) {
+  const int file = name == "-" ? STDIN_FILENO : open(name.c_str(), O_RDONLY | O_CLOEXEC);
+  if (file < 0) return errno;
+  static char bytes[1 << 16];
+  ssize_t count;
+  while ((count = read(file, bytes, sizeof bytes)) > 0 && text.size() < UINT32_MAX - sizeof bytes)
+    text.append(bytes, static_cast<size_t>(count));
+  const int error = count < 0 ? errno : count > 0 ? EFBIG : 0;
+  if (file != STDIN_FILENO) close(file);
+  return error;
+}
+
+int showCause(std::string code) {
+  std::erase_if(code, [](unsigned char c) { return c <= ' '; });  // long header fields are folded
+  STR text;
+  QMSpamCause::Uncrypt(code.c_str(), text);
+  if (text.empty()) return complain("--cause", "this is no coded cause");
+  std::cout << printable(text) << '\n';
+  return 0;
+}
+
+// Whether a dictionary can stand alone.
+int checkImage(const char* path) {
+  if (access(path, R_OK)) return complain(path, std::strerror(errno));
+  BLOCK bytes;
+  const TQKFILE* image = KwLoadKeywords(&bytes, path, nullptr);
+  if (!image) return complain(path, "no dictionary; ostrel-keywords makes one from keyword files");
+  const std::span sections(image->sections(), image->sectionCount);
+  if (std::ranges::any_of(sections, [](const TQKSECTION& section) { return section.flags & kwPatch; }))
+    return complain(path, "has patches, which need a dictionary: name both in a qxpatch.list and use -d");
+  return 0;
+}
+
+int checkDirectory(const std::string& path) {
+  if (access(path.c_str(), R_OK | X_OK)) return complain(path, std::strerror(errno));
+  for (const char* list : {"/qxpatch.list", "/qxpatchonly.list"})
+    if (!access((path + list).c_str(), F_OK)) return 0;
+  return complain(path, "has no qxpatch.list");
+}
+
+// Tells which of the host's files, sections and lines the context has to do without.
+int checkContext(RO_CONTEXT* context) {
+  static char status[1 << 16];
+  QxContextStatus(context, status, sizeof status);
+  int failed = 0;
+  std::istringstream lines(status);
+  for (std::string line; std::getline(lines, line);) {
+    constexpr std::string_view warning = "warning = ";
+    if (!line.starts_with(warning)) continue;
+    std::cerr << printable(line.substr(warning.size(), line.find('\r') - warning.size())) << '\n';
+    failed = 1;
   }
-  return "can't be scanned";
+  return failed;
 }
 
 // The evidence alone. The engine sends it coded unless the dictionary says otherwise, and its version first.
@@ -51,64 +126,87 @@ std::string causesOf(const char* cause, const std::string& version) {
   return text.starts_with(version + "; ") ? text.substr(version.size() + 2) : text;
 }
 
-}  // namespace
+struct Host {
+  RO_CONTEXT* context;
+  TQXMSG* buffers;
+  const char* keywords;
+  bool showWords;
+};
 
-int main(int argc, char** argv) {
-  const char* keywords = nullptr;
-  for (int option; (option = getopt(argc, argv, "k:")) != -1;) {
-    if (option != 'k') {
-      std::cerr << "usage: ostrel-scan [-k IMAGE] [FILE...]\n"
-                   "  -k  use this compiled dictionary (see ostrel-keywords)\n"
-                   "Without FILE, or for \"-\", scans standard input.\n";
-      return 2;
-    }
-    keywords = optarg;
-  }
-
+int scan(const Host& host, const std::string& name) {
   constexpr int32_t checks = QX_CHECK_VIRUS | QX_CHECK_NOTIFICATION | QX_CHECK_COMMERCIAL | QX_CHECK_SUSPECT |
                              QX_CHECK_SPAM_TYPE | QX_CHECK_TRANSACTIONAL | QX_CHECK_COMMUNITY;
   const QXGLOBALSETUP global = {8, checks};
   const QXUSERSETUP user = {{20, -100, 200, 0}, checks};
-  static char cause[1 << 17 | 1], version[1024];
+  static char cause[1 << 17 | 1], version[1024], fields[1 << 16];
+  cause[0] = version[0] = fields[0] = 0;
 
-  RO_CONTEXT* context = QxCreateSpeedupContext();
-  TQXMSG* buffers = QxCreateMessageContext();
-  bool failed = false;
-  const auto scan = [&](const std::string& name) {
-    cause[0] = version[0] = 0;
-    QXSCANPARAMS record = {};
-    record.size = sizeof record;
-    record.flags = QX_WANT_CAUSE;
-    std::string input;
-    if (name == "-") {
-      input.assign(std::istreambuf_iterator<char>(std::cin), {});
-      record.message = input.data();
-      record.messageLength = static_cast<uint32_t>(input.size());
+  std::string message;
+  if (const int error = load(name, message)) return complain(name, std::strerror(error));
+  QXSCANPARAMS record = {};  // anew for each message: a scan leaves what it doesn't write
+  record.size = sizeof record;
+  record.flags = QX_WANT_CAUSE;
+  record.message = message.data();
+  record.messageLength = static_cast<uint32_t>(message.size());
+  record.keywordFile = host.keywords;
+  record.globalSetup = &global;
+  record.userSetup = &user;
+  record.cause = cause;
+  record.causeSize = sizeof cause;
+  record.version = version;
+  record.versionSize = sizeof version;
+  if (host.showWords) {
+    record.fields = fields;
+    record.fieldsSize = sizeof fields;
+  }
+
+  const int status = QxScanMessageWithContexts(&record, host.context, host.buffers);
+  if (status < 0) return complain(name, "can't be scanned");
+  std::cout << name << ": " << nameOf(status) << ' ' << record.score;
+  if (const std::string causes = causesOf(cause, version); !causes.empty())
+    std::cout << ' ' << printable(causes);
+  std::cout << '\n';
+  std::istringstream lines(fields);
+  for (std::string line; std::getline(lines, line);)
+    std::cout << "  " << printable(line.substr(0, line.find('\r'))) << '\n';
+  return 0;
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+  constexpr int causeOption = 1;
+  const option names[] = {
+      {"cause", required_argument, nullptr, causeOption}, {"help", no_argument, nullptr, 'h'}, {}};
+  const char* directory = nullptr;
+  Host host = {};
+  for (int letter; (letter = getopt_long(argc, argv, "d:hk:v", names, nullptr)) != -1;) {
+    if (letter == 'd') {
+      directory = optarg;
+    } else if (letter == 'k') {
+      host.keywords = optarg;
+    } else if (letter == 'v') {
+      host.showWords = true;
+    } else if (letter == causeOption) {
+      return showCause(optarg);
     } else {
-      record.flags |= QX_FROM_FILE;
-      record.messageFile = name.c_str();
+      (letter == 'h' ? std::cout : std::cerr) << usage;
+      return letter == 'h' ? 0 : 2;
     }
-    record.keywordFile = keywords;
-    record.globalSetup = &global;
-    record.userSetup = &user;
-    record.cause = cause;
-    record.causeSize = sizeof cause;
-    record.version = version;
-    record.versionSize = sizeof version;
+  }
+  if (directory && host.keywords) {
+    std::cerr << usage;
+    return 2;
+  }
 
-    const int status = QxScanMessageWithContexts(&record, context, buffers);
-    if (status < 0) {
-      std::cerr << name << ": " << errorOf(status) << '\n';
-      failed = true;
-      return;
-    }
-    std::cout << name << ": " << nameOf(status) << ' ' << record.score << ' ' << causesOf(cause, version)
-              << '\n';
-  };
-  for (int i = optind; i < argc; ++i) scan(argv[i]);
-  if (optind == argc) scan("-");
-
-  QxReleaseMessageContext(buffers);
-  QxReleaseSpeedupContext(context);
+  if (host.keywords && checkImage(host.keywords)) return 1;
+  int failed = directory ? checkDirectory(directory) : 0;
+  host.context = QxCreateSpeedupContextWith(directory);
+  failed |= checkContext(host.context);
+  host.buffers = QxCreateMessageContext();
+  for (int i = optind; i < argc; ++i) failed |= scan(host, argv[i]);
+  if (optind == argc) failed |= scan(host, "-");
+  QxReleaseMessageContext(host.buffers);
+  QxReleaseSpeedupContext(host.context);
   return failed;
 }
