@@ -54,7 +54,8 @@ std::string nameOf(int status) {
 
 // Senders choose some of what is shown: it mustn't steer a terminal.
 std::string printable(std::string text) {
-  std::ranges::replace_if(text, [](unsigned char c) { return c < ' ' || c == 127; }, ' ');
+  std::ranges::replace_if(
+      text, [](unsigned char c) { return c < ' ' || c == 127; }, ' ');
   return text;
 }
 

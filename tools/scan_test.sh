@@ -1,0 +1,45 @@
+#!/usr/bin/env bash
+# What people see of ostrel-scan: verdicts, complaints and exit codes.
+#   scan_test.sh BUILD_DIRECTORY [EMULATOR]
+set -uo pipefail
+build=$1 emulator=("${@:2}") failed=0
+directory=$(mktemp -d)
+trap 'rm -rf "$directory"' EXIT
+cd "$directory" || exit
+
+# Runs ostrel-scan with the arguments behind the exit code and the pattern that all it prints has to fit.
+expect() {
+  local code=$1 pattern=$2 output result
+  output=$("${emulator[@]}" "$build/ostrel-scan" "${@:3}" 2>&1 </dev/null)
+  result=$?
+  # shellcheck disable=SC2053
+  [[ $result == "$code" && $output == $pattern ]] && return
+  printf 'ostrel-scan %s\n  ends with %s and prints: %s\n  not with %s: %s\n' \
+    "${*:3}" "$result" "$output" "$code" "$pattern"
+  failed=1
+}
+
+mkdir host
+printf '[^=SpamRegexBeforeWhite]\n<300>hello: (Subject=hello)\n[^InternalParamsFields]\nS: Subject=.\n' >whole.kw
+printf '[patch ^=SpamRegexBeforeWhite]\n-<300>hello: (Subject=hello)\n++<400>friend: (Subject=friend)\n' >patch.kw
+for name in whole patch; do "${emulator[@]}" "$build/ostrel-keywords" -o host/$name.dat $name.kw || failed=1; done
+printf 'Subject: hello friend\n\nBuy!\n' >mail
+: >empty
+
+expect 0 '-: clean 0'
+expect 1 $'empty: clean 0\nmissing: No such file or directory\nhost: Is a directory' empty missing host
+expect 0 $'mail: spam 300 ^hello (300)\n  S=hello friend' -v -k host/whole.dat mail
+expect 1 'host/patch.dat: has patches*' -k host/patch.dat mail
+expect 1 'whole.kw: no dictionary*' -k whole.kw mail
+
+expect 1 'host: has no qxpatch.list*' -d host empty
+printf 'whole.dat\npatch.dat\n' >host/qxpatch.list
+expect 0 'mail: spam 400 ^friend (400)' -d host mail
+echo 'missing.dat' >>host/qxpatch.list
+expect 1 $'host/missing.dat: can\'t be read\nmail: spam 400 ^friend (400)' -d host mail
+
+expect 0 'Ostrel 01; *Pharmacy (250)' --cause $'nlnpqnnosmnirijqrjkk\r\n\trijkolneomnojnmoqmoerijisjkeqjjj'
+expect 1 '*no coded cause' --cause 'Ostrel 01'
+expect 0 'usage: *' --help
+expect 2 '*usage: *' -x
+exit $failed
