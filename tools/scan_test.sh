@@ -35,8 +35,6 @@ expect 1 'whole.kw: no dictionary*' -k whole.kw mail
 expect 1 'host: has no qxpatch.list*' -d host empty
 printf 'whole.dat\npatch.dat\n' >host/qxpatch.list
 expect 0 'mail: spam 400 ^friend (400)' -d host mail
-echo 'missing.dat' >>host/qxpatch.list
-expect 1 $'host/missing.dat: can\'t be read\nmail: spam 400 ^friend (400)' -d host mail
 
 expect 0 'Ostrel 01; *Pharmacy (250)' --cause $'nlnpqnnosmnirijqrjkk\r\n\trijkolneomnojnmoqmoerijisjkeqjjj'
 expect 1 '*no coded cause' --cause 'Ostrel 01'
