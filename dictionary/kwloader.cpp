@@ -2,7 +2,15 @@
 
 #include <algorithm>
 
+#include "dictionary/ownfile.h"
+
 namespace {
+
+OwnFile load(const char* path, bool own, BLOCK& out) {
+  out.empty();
+  if (own) return loadOwnFile(path, out);
+  return out.loadFrom(path) ? OwnFile::loaded : OwnFile::unreadable;
+}
 
 const TQKFILE* loadImage(BLOCK& out, const char* path) {
   return out.loadFrom(path) ? setupKeywords(out) : nullptr;
@@ -17,11 +25,18 @@ const TQKFILE* KwLoadKeywordsContext(BLOCK* out, const char* base, const char* l
   if (!out || (!base && !list)) return nullptr;
   if (!list) return loadImage(*out, base);
 
+  const std::string_view listPath(list);
+  const std::string_view folder = listPath.substr(0, listPath.find_last_of("/\\") + 1);
+  const bool own = folder.empty();  // in the working directory
+
   TKwObj& merger = context->merger;
   merger.Clean();
   std::vector<std::string> merged;  // the paths of the images
   const auto merge = [&](const char* path) {
-    if (!out->loadFrom(path))
+    const OwnFile result = load(path, own, *out);
+    if (result == OwnFile::foreign)
+      problems.push_back(path + std::string(foreignFile));
+    else if (result != OwnFile::loaded)
       problems.push_back(path + std::string(": can't be read"));
     else if (const TQKFILE* image = setupKeywords(*out); !image)
       problems.push_back(path + std::string(": no keyword image"));
@@ -32,10 +47,10 @@ const TQKFILE* KwLoadKeywordsContext(BLOCK* out, const char* base, const char* l
   };
   if (base) merge(base);
 
-  const bool listed = context->list.loadFrom(list);
+  const OwnFile result = load(list, own, context->list);
+  if (result == OwnFile::foreign) problems.push_back(list + std::string(foreignFile));
+  const bool listed = result == OwnFile::loaded;
   if (!listed) context->list.empty();
-  const std::string_view listPath(list);
-  const std::string_view folder = listPath.substr(0, listPath.find_last_of("/\\") + 1);
   for (const TBLOCK line : TBLOCKVECT(context->list.block(), false, false)) {
     const TBLOCK name = line.firstWord();
     if (name.empty() || name.front() == '#') continue;

@@ -1,5 +1,7 @@
 #include "dictionary/qxconfig.h"
 
+#include "dictionary/ownfile.h"
+
 namespace {
 
 // Later files add to the earlier ones.
@@ -56,7 +58,10 @@ void QxConfig::Init(const char* text) {
 }
 
 void QxConfig::LoadConfig(const char* path) {
-  text_.loadFrom(path, 0, true);
+  if (*path == '/')
+    text_.loadFrom(path, 0, true);
+  else if (loadOwnFile(path, text_) == OwnFile::foreign)
+    problems.push_back(std::string(path) + foreignFile);
   text_.add('\n');
 }
 
@@ -67,6 +72,7 @@ void QxConfig::Clear() {
     if (section.list) (this->*section.list).empty();
   for (const auto& common : kCommonKeys) (this->*common.value).clear();
   profiles.clear();
+  problems.clear();
   lineCount = 0;
   realtime = true;
   text_.empty();

@@ -2,6 +2,9 @@
 // words, common keys, and a black and a white list for each kind of item. Read-only after Init.
 #pragma once
 
+#include <string>
+#include <vector>
+
 #include "core/block.h"
 #include "core/hashfile.h"
 #include "core/str.h"
@@ -24,7 +27,8 @@ class QxConfig {
   STR profiles;  // joined by commas
   bool realtime = true;
   STR livelistProxy, livelistDir, opensslCerts, internalCompileLog;
-  STR qxgniMixing;  // hexadecimal
+  STR qxgniMixing;                    // hexadecimal
+  std::vector<std::string> problems;  // files that weren't used, and why
 
  private:
   void Clear();

@@ -1,6 +1,7 @@
 #include "engine/context.h"
 
 #include "core/lsh.h"
+#include "dictionary/compilelog.h"
 #include "office/document.h"
 #include "pdf/pdf.h"
 
@@ -35,16 +36,24 @@ RO_CONTEXT::~RO_CONTEXT() {
 void RO_CONTEXT::update(const char* directory, const char* configText) {
   auto newConfig = std::make_unique<const QxConfig>(configText);
   const STR& log = newConfig->internalCompileLog;
+  std::vector<std::string> unused = newConfig->problems;
 
   std::vector<std::string> folders = {"/etc/ostrel/", ""};
   if (directory) folders.insert(folders.begin(), std::string(directory) + '/');
   std::shared_ptr<const HSTUFF> patched;
-  for (const std::string& folder : folders)
-    for (const char* list : {"qxpatch.list", "qxpatchonly.list"})
-      if (!patched) patched = loadPatched(folder + list, kwContext, log.empty() ? nullptr : log.c_str());
+  for (const std::string& folder : folders) {
+    for (const char* list : {"qxpatch.list", "qxpatchonly.list"}) {
+      if (patched) continue;
+      patched = loadPatched(folder + list, kwContext, log.empty() ? nullptr : log.c_str());
+      unused.insert(unused.end(), kwContext->problems.begin(), kwContext->problems.end());
+    }
+  }
+  if (!log.empty())
+    for (const std::string& problem : unused) logWarning(log.c_str(), problem);
 
   dictionary = patched ? patched : HSTUFF::embedded();
   config = std::move(newConfig);
+  problems = std::move(unused);
   profiles = STR(config->profiles.block().trimmed());
   LshInitFastPermuts();
   if (!pdfReady) pdfReady = pdf_parser_init(nullptr, silent);
@@ -57,5 +66,7 @@ STR RO_CONTEXT::status() const {
   if (dictionary && dictionary != HSTUFF::embedded()) memory += dictionary->space();
   STR text = "dictionary_version = ";
   if (dictionary) dictionary->getVersion(text);
-  return text.append("\r\ncontext_memory = ").append(std::to_string(memory)).append("\r\n");
+  text.append("\r\ncontext_memory = ").append(std::to_string(memory)).append("\r\n");
+  for (const std::string& problem : problems) text.append("warning = ").append(problem).append("\r\n");
+  return text;
 }

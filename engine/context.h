@@ -3,6 +3,8 @@
 #pragma once
 
 #include <memory>
+#include <string>
+#include <vector>
 
 #include "core/str.h"
 #include "dictionary/hstuff.h"
@@ -25,6 +27,7 @@ struct RO_CONTEXT {
   std::unique_ptr<const QxConfig> config;
   STR profiles;                                // of the configuration
   std::shared_ptr<const HSTUFF> dictionary;    // patched, or the embedded one
+  std::vector<std::string> problems;           // files, sections and lines that the last update couldn't use
   KwContext* kwContext = nullptr;              // buffers that one update leaves for the next
   bool pdfReady = false, officeReady = false;  // the analysers that run
   QxgniClient report;

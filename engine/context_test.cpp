@@ -56,6 +56,52 @@ TEST_F(ContextTest, TakesItsDictionaryFromThePatchLists) {
   QxReleaseSpeedupContext(nullptr);
 }
 
+TEST_F(ContextTest, TellsWhatCouldNotBeUsed) {
+  const KeywordFile misfit("[patch $Nowhere]\n+x\n", folder.string() + "/misfit.dat");
+  const std::string log = folder.string() + "/log";
+  write("qxpatch.list", "misfit.dat\nmissing.dat");
+  RO_CONTEXT* const context =
+      QxCreateSpeedupContextWithConfig(folder.c_str(), ("[common]\ninternal_compile_log=" + log).c_str());
+  std::ifstream file(log);
+  const std::string logged(std::istreambuf_iterator<char>(file), {});
+  char status[2048];
+  QxContextStatus(context, status, sizeof status);
+  for (const char* name :
+       {"misfit.dat: ", "missing.dat: can't be read", "qxpatch.list: makes no dictionary"}) {
+    EXPECT_NE(logged.find("Warning : " + folder.string() + '/' + name), logged.npos) << logged;
+    EXPECT_NE(std::string(status).find("warning = " + folder.string() + '/' + name), std::string::npos)
+        << status;
+  }
+  QxReleaseSpeedupContext(context);
+}
+
+// Anybody may be able to create files in the working directory.
+TEST_F(ContextTest, PassesOverWhatOthersMayHaveWrittenInTheWorkingDirectory) {
+  const fs::path before = fs::current_path();
+  fs::current_path(folder);
+  write("qxpatch.list", ("../" + fs::path(one.path).filename().string()).c_str());
+  write("current.conf", "[whitefrom]\n*");
+  const auto scoreWith = [](std::initializer_list<std::string> shared) {
+    for (const std::string& path : shared)
+      fs::permissions(path, fs::perms::others_write, fs::perm_options::add);
+    TestHost host;
+    host.context = QxCreateSpeedupContext();
+    host.scan("From: a@b.example\r\nSubject: x\r\n\r\n");
+    const std::string status = statusOf(host.context);
+    QxReleaseSpeedupContext(host.context);
+    for (const std::string& path : shared) {
+      EXPECT_NE(status.find(path + ": isn't used"), std::string::npos) << status;
+      fs::permissions(path, fs::perms::others_write, fs::perm_options::remove);
+    }
+    return host.record.score;
+  };
+  EXPECT_EQ(scoreWith({}), -2009);
+  EXPECT_EQ(scoreWith({"current.conf"}), 150);
+  EXPECT_LT(scoreWith({"current.conf", "qxpatch.list"}), 150);
+  EXPECT_LT(scoreWith({"current.conf", "../" + fs::path(one.path).filename().string()}), 150);
+  fs::current_path(before);
+}
+
 TEST_F(ContextTest, GivesItsConfigurationToEveryScan) {
   TestHost host;
   host.context = QxCreateSpeedupContextWithConfig(nullptr, "OUT\n[from]\n*@b.example\n");

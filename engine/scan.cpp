@@ -58,6 +58,7 @@ bool prepare(TQXMSG& message, const QXSCANPARAMS& in, const RO_CONTEXT* context)
     message.scan.officeEnabled = context->officeReady;
     message.scan.lshEnabled = true;
   }
+  message.scan.fullCheck = in.flags & QX_FULL_CHECK;
   message.setProfileInfo(in.bailout, in.profile);
   message.setParams(in.params);
   return true;
@@ -78,16 +79,24 @@ void writeCause(TQXMSG& message, const QXSCANPARAMS& in) {
   writeText(in.cause, in.causeSize, text);
 }
 
-void writeHeader(const TQXMSG& message, const QXSCANPARAMS& in, QXSCANPARAMS& out) {
-  HEADER header(message.input.analysed);
+// The header as it came, with its empty line. What is analysed may end before it does.
+TBLOCK headerOf(const TQXMSG& message) {
+  int unused;
+  return TBLOCK::GetBlockHeader(message.input.source, unused);
+}
+
+void writeHeader(const TQXMSG& message, TBLOCK original, const QXSCANPARAMS& in, QXSCANPARAMS& out) {
+  HEADER header(original);
   header.removeEntry("X-ANTISPAM-AGENT");
   header.removeEntry("X-SPAM-SCORE");
   if (in.versionSize > 0) header.appendEntry("X-ANTISPAM-AGENT", in.version);
   header.appendEntry("X-SPAM-SCORE", std::to_string(message.evidence.score).c_str());
-  STR subject;
-  header.getEntryValue("Subject", subject);
-  if (message.evidence.spamState != QX_CLEAN && in.subjectPrefix) subject.insert(0, in.subjectPrefix);
-  header.setEntryValue("Subject", subject.c_str());
+  // Without a prefix the Subject stays byte for byte: signatures may depend on it.
+  if (message.evidence.spamState != QX_CLEAN && in.subjectPrefix && *in.subjectPrefix) {
+    STR subject;
+    header.getEntryValue("Subject", subject);
+    header.setEntryValue("Subject", subject.insert(0, in.subjectPrefix).c_str());
+  }
 
   const auto length = static_cast<int32_t>(header.length());
   const bool fits = in.header && in.headerSize > length;
@@ -155,16 +164,16 @@ int QxScanMessageInternal(QXSCANPARAMS* record, RO_CONTEXT* context, TQXMSG* reu
 
   message.scan.global = in.globalSetup ? *in.globalSetup : defaultGlobalSetup;
   message.scan.user = in.userSetup ? *in.userSetup : defaultUserSetup;
-  message.scan.fullCheck = in.flags & QX_FULL_CHECK;
   checkMessage(message, bytes(in.firstList, in.firstListLength), bytes(in.secondList, in.secondListLength),
                in.mailbox);
   if (message.evidence.spamState == QX_SPAM) checkSpamType(message, message.evidence);
 
   record->status = message.evidence.spamState;
   record->score = message.evidence.score;
-  record->headerBlockLength = static_cast<int32_t>(message.msg.getHeaderBlock().len);
+  const TBLOCK header = headerOf(message);
+  record->headerBlockLength = static_cast<int32_t>(header.len);
   if (wantsCause) writeCause(message, in);
-  if (in.flags & QX_WANT_HEADER) writeHeader(message, in, *record);
+  if (in.flags & QX_WANT_HEADER) writeHeader(message, header, in, *record);
   writeFields(message, in);
   if (context) context->report.send(message, start);
   return message.evidence.spamState;

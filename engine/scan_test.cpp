@@ -105,10 +105,44 @@ TEST(Scan, WritesTheVerdictIntoTheHeader) {
   EXPECT_EQ(header.c_str(), expected);
   EXPECT_EQ(host.record.headerLength, size);
 
-  // A clean message keeps its subject; without a version text nobody signs.
+  // A clean message keeps its subject, byte for byte; without a version text nobody signs.
   host.record.versionSize = 0;
-  host.scan("Subject: hello\r\n\r\nText\r\n");
-  EXPECT_STREQ(header.c_str(), "Subject: hello\r\nX-SPAM-SCORE: 0\r\n\r\n");
+  host.scan("Subject:  hello \r\n\r\nText\r\n");
+  EXPECT_STREQ(header.c_str(), "Subject:  hello \r\nX-SPAM-SCORE: 0\r\n\r\n");
+}
+
+TEST(Scan, RewritesAllOfTheHeaderWhateverIsAnalysed) {
+  const KeywordFile keywords("[^None]\na: (Subject=.)\n");
+  std::string fields = "A: 1\r\nB: 2\r\n";
+  char header[256];
+  TestHost host;
+  host.record.flags = QX_WANT_HEADER;
+  host.record.keywordFile = keywords.path.c_str();
+  host.record.versionSize = 0;
+  host.record.header = header;
+  for (const char* limit : {"", "maxmsgsize=0", "maxmsgsize=1", "maxmsgsize=2", "maxmsgsize=-3"}) {
+    host.record.params = limit;
+    host.record.headerSize = sizeof header;
+    host.scan(fields + "\r\nx\r\n");
+    EXPECT_EQ(host.record.headerBlockLength, 14) << limit;
+    EXPECT_EQ(header, fields + "X-SPAM-SCORE: " + std::to_string(host.record.score) + "\r\n\r\n") << limit;
+  }
+  // The empty line may come late.
+  while (fields.size() < 1 << 20) fields += "X-Filler: " + std::string(500, 'x') + "\r\n";
+  host.record.params = "";
+  host.scan(fields + "Subject: hi\r\n\r\nText");
+  EXPECT_EQ(host.record.headerBlockLength, static_cast<int32_t>(fields.size()) + 15);
+}
+
+TEST(Scan, TellsTheSameVersionEverywhere) {
+  const KeywordFile keywords(pills);
+  TestHost host;
+  host.record.keywordFile = keywords.path.c_str();
+  host.record.profile = "plain";
+  host.record.flags |= QX_FULL_CHECK;
+  host.scan(message);
+  EXPECT_TRUE(std::string(host.version).ends_with("Bailout: N/A")) << host.version;
+  EXPECT_EQ(host.cause, std::string(host.version) + "; ^hello (300)");
 }
 
 TEST(Scan, CutsTextsToTheirBuffers) {

@@ -12,7 +12,8 @@
  *   QxReleaseSpeedupContext(context);
  *
  * The engine keeps no pointer into the record after a call. All texts that it writes end in NUL and are cut
- * to the size of their buffer. */
+ * to the size of their buffer, but for `header`, which is written whole or not at all. Set the record anew
+ * for each message: a call leaves in it what it doesn't write. */
 #ifndef OSTREL_H
 #define OSTREL_H
 
@@ -96,15 +97,15 @@ typedef struct QXSCANPARAMS {
   uint32_t secondListLength;
   const char* secondList;
   const char* keywordFile;          /* a compiled dictionary for this scan alone */
-  char* header;                     /* out: the header, rewritten with the verdict */
-  int32_t headerSize;               /* in and out: receives the size that was needed */
+  char* header;                     /* out: the header, rewritten with the verdict, see below */
+  int32_t headerSize;               /* in and out: set it before every scan; receives the size it needed */
   const QXUSERSETUP* userSetup;     /* null for the defaults */
   const QXGLOBALSETUP* globalSetup; /* likewise */
-  int32_t headerBlockLength;        /* out: length of the message's own header */
-  int32_t headerLength;             /* out: length of the text in `header` */
+  int32_t headerBlockLength;        /* out: length of the message's own header, with its empty line */
+  int32_t headerLength;             /* out: length of `header`; 0 when it didn't fit and is as before */
   const char* subjectPrefix;        /* put before the Subject when the status isn't QX_CLEAN */
-  int32_t status;                   /* out */
-  int32_t score;                    /* out: above 99 is spam */
+  int32_t status;                   /* out: this, score and cause only when a message was scanned: */
+  int32_t score;                    /* not after an error or for an empty one. Above 99 is spam */
   char* cause;                      /* out: the version and the evidence, see below */
   int32_t causeSize;
   uint32_t reserved;
@@ -125,10 +126,21 @@ typedef struct QXSCANPARAMS {
 /* The cause comes coded, fit for a header that strangers see. With the profile word "PlainCause" it is plain
  * text; a dictionary of your own decides by its section "No-CryptSpamCause".
  *
- * Entries of the lists are addresses, names or IPv4 addresses; a "*" at an end stands for any text.
+ * Entries of the lists are addresses, IPv4 addresses, or, without "@", displayed names: "+*@b.example", not
+ * "+b.example". A "*" at an end stands for any text. White senders don't count when the recipient seems to
+ * write to himself, those with a "*" neither for one recipient in the sender's own domain: forgers like both.
+ * The second list is read after the first and in the same way, such as a user's own behind that of his
+ * domain.
+ *
+ * With QX_WANT_HEADER a host delivers `header` in place of the first headerBlockLength bytes. It has the
+ * fields of the message, then "X-ANTISPAM-AGENT: " with the version, when there is a buffer for it, and
+ * "X-SPAM-SCORE: " with the score; fields of these names that the message brought are left out. Lines end in
+ * CR LF. The Subject changes only when it gets the prefix. A milter adds these two fields itself, and
+ * replaces the Subject.
  *
  * The params tell the envelope: "inet=" the client's address, "helo=", "mailfrom=", "rcptto=" (one for each
- * recipient) and "auth_user="; and options:
+ * recipient) and "auth_user=". While SMTP is under way the message has no Return-Path yet: without
+ * "mailfrom=" some spam passes. There are options too:
  *   mode=proxy       the message is as SMTP transmits it, with doubled dots and its last line a dot
  *   maxmsgsize=N     look at N bytes of the body, not at 1 MiB
  *   ForceWhiteList   white senders count even when the recipient seems to write to himself
@@ -139,15 +151,24 @@ typedef struct QXSCANPARAMS {
  * another one before it creates or updates a context. */
 OSTREL_EXPORT extern const char* qxgniConfig; /* "/etc/ostrel/qxgni.conf" */
 
-/* The directory holds patch lists, the text configuration lines; both may be null. An update replaces what a
- * context holds (null makes a new one) and must not overlap with scans that use it. */
+/* The directory holds a list of dictionaries, the text configuration lines; both may be null. An update
+ * replaces what a context holds (null makes a new one) and must not overlap with scans that use it: while
+ * others scan, build a new context, change over to it and release the old one when its last scan has ended.
+ *
+ * The list is "qxpatch.list" or "qxpatchonly.list" in the directory, in /etc/ostrel or in the working
+ * directory; the first that makes a dictionary replaces the built-in one. Each line names an image beside the
+ * list, whole or of patches, as ostrel-keywords makes them. The configuration is read from "profile" and
+ * "current.conf" in /etc/ostrel and in the working directory, then from the text. In the working directory a
+ * file only counts when it belongs to root or the process's user and not everybody may write it. */
 OSTREL_EXPORT RO_CONTEXT* QxCreateSpeedupContext(void);
 OSTREL_EXPORT RO_CONTEXT* QxCreateSpeedupContextWith(const char* directory);
 OSTREL_EXPORT RO_CONTEXT* QxCreateSpeedupContextWithConfig(const char* directory, const char* config);
 OSTREL_EXPORT RO_CONTEXT* QxUpdateSpeedupContextWithConfig(RO_CONTEXT* context, const char* directory,
                                                            const char* config);
 OSTREL_EXPORT void QxReleaseSpeedupContext(RO_CONTEXT* context);
-/* Writes "dictionary_version = " and "context_memory = " lines. */
+/* Writes "dictionary_version = " and "context_memory = " lines, and a "warning = " line for each file,
+ * section or line that couldn't be used. The configuration's "internal_compile_log" names a file that gets
+ * them too. */
 OSTREL_EXPORT void QxContextStatus(RO_CONTEXT* context, char* buffer, uint32_t size);
 
 OSTREL_EXPORT TQXMSG* QxCreateMessageContext(void);

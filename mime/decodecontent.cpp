@@ -20,8 +20,10 @@ TBLOCK BLOCKPART::decodeContent() {
     body = body.first(kMaxText + crs);
     truncated = true;
   }
-  decodedCopy.add(body);
-  body = decodedCopy.block();
+  if (!body.empty()) {
+    decodedCopy.add(body);
+    body = decodedCopy.block();
+  }
 
   const TBLOCK encoding = contentTransferEncoding.firstWord();
   const bool isBase64 = flags & pfBase64;
