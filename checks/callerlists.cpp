@@ -34,8 +34,16 @@ bool checkMailbox(const TMAILBOX& mailbox, Evidence& evidence, TBLOCK entry, int
 
 void checkSender(const TQXMSG& message, Evidence& evidence, TBLOCK entry, int32_t points) {
   if (isAddressPattern(entry)) {
-    const TBLOCK ip = message.relays.originIp;
-    if (TBLOCK::BlockMatchBuf(ip, entry)) evidence.add(points, "IP=" + std::string(ip.view()));
+    TBLOCKVECT addresses;
+    if (points < 0)
+      addresses = message.deliverers();
+    else
+      addresses.append(message.relays.originIp);
+    for (const TBLOCK ip : addresses) {
+      if (!TBLOCK::BlockMatchBuf(ip, entry)) continue;
+      evidence.add(points, "IP=" + std::string(ip.view()));
+      return;
+    }
     return;
   }
   const MailboxFacts& mailboxes = message.mailboxes;

@@ -20,6 +20,7 @@ TEST(CallerLists, ScoreEveryLineThatFits) {
       {"-ann@a.example\r\n+*@A.example\n", "From=ann@a.example (5000);From=*@A.example (-5000)"},
       {"-Ann Lee \n-Ann\n-\n x\n", "From=Ann Lee (5000)"},
       {"-192.0.2.*\n-192.0.3.*\n", "IP=192.0.2.7 (5000)"},
+      {"+192.0.2.*\n+192.0.3.*\n", "IP=192.0.3.1 (-5000)"},
       {"-reply@a.example\n", "Reply-To=reply@a.example (5000)"},
       {"=*\n=bob@*\n=x*\n", "Copy to bob@b.example (-1000);Copy to bob@b.example (-1000)"},
       // White entries don't count for mail that seems to come from the recipient himself,
@@ -35,6 +36,7 @@ TEST(CallerLists, ScoreEveryLineThatFits) {
     message.setParams(c.params);
     buildParams(message.host, message.shapes.hdr);
     message.relays.originIp = toBlock("192.0.2.7");
+    message.host.smtpIp = toBlock("192.0.3.1");
     message.mailboxes.fromMailbox.address = toBlock("ann@a.example");
     message.mailboxes.fromMailbox.name = toBlock("Ann Lee");
     message.mailboxes.replyToMailbox.address =

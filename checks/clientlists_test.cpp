@@ -20,6 +20,8 @@ TEST(ClientLists, TheFirstEntryThatFitsDecides) {
       {"[header]\nX-Bulk:*\n", "ClientBlackHeader : X-Bulk:* (2011)"},
       {"[whiteqxpattern]\n0123\n[qxpattern]\n0123\n", "ClientWhiteQxPattern : 0123 (-2012)"},
       {"[ip]\n192.0.2.*\n", "ClientBlackIp : 192.0.2.* (2013)"},
+      {"[whiteip]\n192.0.2.*\n", ""},
+      {"[whiteip]\n198.51.100.*\n[ip]\n192.0.2.*\n", "ClientWhiteIp : 198.51.100.* (-2013)"},
   };
   for (const auto& c : cases) {
     const QxConfig config(c.config);
@@ -29,7 +31,8 @@ TEST(ClientLists, TheFirstEntryThatFitsDecides) {
     message.mailboxes.fromMailbox.address = toBlock("a@b.example");
     message.header.hdrSubject = toBlock("This is a rather long subject that goes on and on");
     message.links.qxPattern = "0123";
-    message.host.ip.append(toBlock("198.51.100.1"));
+    message.host.smtpIp = toBlock("198.51.100.1");
+    message.host.ip.append(message.host.smtpIp);
     message.host.ip.append(toBlock("192.0.2.7"));
     std::string urls[] = {"http://text.example/first", "http://text.example/last", "http://html.example/"};
     for (std::string& url : urls) {

@@ -3,6 +3,7 @@
 
 #include "checks/checks.h"
 #include "checks/scoring.h"
+#include "core/saturated.h"
 
 namespace {
 
@@ -61,10 +62,10 @@ STR expectedPpt(TBLOCK address) {
 int32_t getHeaderScore(const TQXMSG& message, const SectionName& name, const BLOCKPART* part) {
   const TQKSECTION* section = message.dico->sectionByName(name);
   if (!section || (section->kind != kwStrings && section->kind != kwRegexes)) return 0;
-  int32_t total = 0;
+  int64_t total = 0;
   for (const TQKLINE& line : message.dico->lines(section))
     if (FieldLine(message.dico, *section, line).fits(part ? *part : message.msg)) total += line.score;
-  return total;
+  return saturated(total);
 }
 
 bool checkHeaderFields(const TQXMSG& message, Evidence& evidence, const char* section,

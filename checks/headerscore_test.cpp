@@ -50,6 +50,12 @@ TEST(HeaderScore, ScoresASectionOnce) {
   EXPECT_FALSE(checkHeaderFields(message, message.evidence, "SpamHeaderField", nullptr));
 }
 
+TEST(HeaderScore, StaysInItsRange) {
+  TestMessage message("[#SpamHeaderField]\n<2000000000>Subject=a\n<2000000000>*=a\n");
+  message.msg.parse(toBlock("Subject: a\r\n\r\n"));
+  EXPECT_EQ(getHeaderScore(message, "SpamHeaderField", nullptr), INT32_MAX);
+}
+
 TEST(HeaderScore, LooksUpTheShape) {
   TestMessage message("[$SpamHdr]\n<10>other\n<20>ft@123456\n<30>ft@1234567\n");
   message.shapes.hdr = "ft@123456";

@@ -1,6 +1,7 @@
 // Facts that don't stand in the message: the envelope and the host's parameters, and the fields that the
 // dictionary takes from headers or that the cause of an earlier scan hands on.
 #include <algorithm>
+#include <optional>
 
 #include "content/url.h"
 #include "core/enclosed.h"
@@ -10,15 +11,27 @@
 
 namespace {
 
+// The text in the angle brackets that begin an SMTP path; options may follow them. None without brackets.
+std::optional<TBLOCK> bracketed(TBLOCK path) {
+  path = path.leftTrimmed();
+  const int64_t end = path.empty() || path.front() != '<' ? -1 : path.findUnquoted('>');
+  if (end < 0) return std::nullopt;
+  return path.first(static_cast<uint32_t>(end)).from(1).trimmed();
+}
+
 // The address at the start of an SMTP path, without its brackets and what follows.
 TBLOCK smtpAddress(TBLOCK path) {
+  if (const auto address = bracketed(path)) return *address;
   const auto ends = [](uint8_t c) { return !(BitChars[c] & bitEmail) && c != '<' && c != '>' && c != ':'; };
   return Unenclosed(cutBefore(path, ends), '<', '>');
 }
 
 // An address as hosts write it, without prefix, brackets and port; empty when it is none.
 TBLOCK clientAddress(TBLOCK text) {
-  const TBLOCK address = IpAddress(text);
+  TBLOCK address = IpAddress(text);
+  constexpr std::string_view v4 = "ipv4";
+  if (address.empty() && TBLOCK::IsBlockPrefixedByStr(text, v4.data()))
+    address = IpAddress(text.from(v4.size()).trimmed());
   constexpr std::string_view mapped = "::ffff:";  // IPv4 in IPv6
   return TBLOCK::IsBlockPrefixedByStr(address, mapped.data()) ? address.from(mapped.size()) : address;
 }
@@ -98,7 +111,7 @@ void defineRegexFields(HostFacts& host, STR& hdr, int id, const TBLOCKVECT& valu
     case regexField("SmtpTo"):
       if (!force && host.smtpTo.count()) break;
       host.smtpTo.empty();
-      for (const TBLOCK value : values) host.smtpTo.addUnique(Unenclosed(value, '<', '>'));
+      for (const TBLOCK value : values) host.smtpTo.addUnique(bracketed(value).value_or(value.trimmed()));
       break;
     case regexField("SmtpIp"):
       if (const TBLOCK address = clientAddress(first); mayReplace(host.smtpIp) && !address.empty())
@@ -109,8 +122,10 @@ void defineRegexFields(HostFacts& host, STR& hdr, int id, const TBLOCKVECT& valu
 
 void defineRegexFieldsFromHeader(const TQXMSG& message, HostFacts& host, STR& hdr, int id, TBLOCK names) {
   if (!id) return;
-  TBLOCKVECT values;
-  while (!names.empty()) message.readAllHeaderField(TBLOCK::BlockBeforeChar(names, ',').trimmed(), values);
+  TBLOCKVECT found, values;
+  while (!names.empty()) message.readAllHeaderField(TBLOCK::BlockBeforeChar(names, ',').trimmed(), found);
+  for (const TBLOCK value : found)
+    if (id != regexField("Param") || !isHostWord(value)) values.append(value);
   if (values.count()) defineRegexFields(host, hdr, id, values, false);
 }
 

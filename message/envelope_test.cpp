@@ -46,12 +46,30 @@ TEST_F(Envelope, ComesFromTheHostsParameters) {
   EXPECT_THAT(field("SmtpFrom"), IsEmpty());
 }
 
+TEST_F(Envelope, AddressesEndAtTheirBracket) {
+  const struct {
+    const char *path, *from, *to;
+  } cases[] = {
+      {"<j\xF6rg@a.example>", "j\xF6rg@a.example", "j\xF6rg@a.example"},
+      {"<u@[192.0.2.1]>", "u@[192.0.2.1]", "u@[192.0.2.1]"},
+      {"<c@d.example> NOTIFY=NEVER", "c@d.example", "c@d.example"},
+      {"<\"a>b\"@c.example>", "\"a>b\"@c.example", "\"a>b\"@c.example"},
+      {"c@d.example NOTIFY=NEVER", "c@d.example", "c@d.example NOTIFY=NEVER"},
+  };
+  for (const auto& c : cases) {
+    define((std::string("mailfrom=") + c.path + "\nrcptto=" + c.path).c_str());
+    EXPECT_THAT(field("SmtpFrom"), ElementsAre(c.from));
+    EXPECT_THAT(field("SmtpTo"), ElementsAre(c.to));
+  }
+}
+
 TEST_F(Envelope, ClientAddresses) {
   const struct {
     const char *text, *smtpIp, *ip;
   } cases[] = {
       {"1.2.3.4:25", "1.2.3.4", "1.2.3.4"},
       {"ipv4 [1.2.3.4]", "1.2.3.4", "1.2.3.4"},
+      {"ipv4 1.2.3.4", "1.2.3.4", "1.2.3.4"},
       {"[1.2.3.4]", "", "1.2.3.4"},
       {"ipv6:::ffff:1.2.3.4", "1.2.3.4", "1.2.3.4"},
       {"fe80::1", "fe80::1", "fe80::1"},
@@ -95,6 +113,10 @@ TEST_F(Envelope, HeadersCanGiveIt) {
   EXPECT_THAT(field("SmtpTo"), ElementsAre("a@a.example", "b@a.example"));
   defineRegexFieldsFromHeader(*this, host, shapes.hdr, regexField("SmtpFrom"), toBlock("X-C"));
   EXPECT_THAT(field("SmtpFrom"), IsEmpty());
+  msg.headerLines.append(toBlock("X-P: ForceWhiteList"));  // the host's alone
+  msg.headerLines.append(toBlock("X-P: word"));
+  defineRegexFieldsFromHeader(*this, host, shapes.hdr, regexField("Param"), toBlock("X-P"));
+  EXPECT_THAT(field("Param"), ElementsAre("word"));
 }
 
 TEST_F(Envelope, SoCanTheCauseOfAnEarlierScan) {

@@ -2,18 +2,14 @@
 
 #include <algorithm>
 #include <cstdio>
-#include <limits>
+
+#include "core/saturated.h"
 
 namespace {
 
 constexpr int32_t kSpam = 100;       // the lowest score of spam
 constexpr int32_t kHeavy = 50;       // evidence of so many points
 constexpr uint16_t kHeavyCount = 4;  // counts so many times at most
-
-int32_t saturated(int64_t n) {
-  using Limits = std::numeric_limits<int32_t>;
-  return static_cast<int32_t>(std::clamp<int64_t>(n, Limits::min(), Limits::max()));
-}
 
 }  // namespace
 

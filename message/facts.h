@@ -77,6 +77,7 @@ struct HeaderFacts {
 struct MailboxFacts {
   TMAILBOX fromMailbox, replyToMailbox, returnPathMailbox, senderMailbox, firstRecipient;
   TMAILBOXVECT recipients;
+  STRVECT recipientTexts;  // those that were decoded
   int32_t recipFlags = 0;  // above 0: the sender's address doesn't follow from his name
   TBLOCKVECT emails;       // also of the body's links, "Emails"
   TMAILBOXVECT emailMailboxes;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/scanlimits.h"
+#include "core/transfer.h"
 #include "dictionary/regexfields.h"
 #include "message/stages.h"
 #include "shapes/alphatemplate.h"
@@ -42,6 +43,24 @@ TBLOCK throughLastAt(TBLOCK text) {
 }
 TBLOCK beforeLastAt(TBLOCK text) {
   return text.first(static_cast<uint32_t>(std::min<size_t>(text.len, text.view().rfind('@'))));
+}
+
+// Reads the recipients of a header field and joins their shapes. The list is split before it is decoded:
+// names may have commas in them.
+STR readRecipients(const TQXMSG& message, const char* field, MailboxFacts& mailboxes) {
+  TBLOCK list;
+  message.readHeaderField(field, list);
+  TBLOCKVECT texts;
+  TCharset charset;
+  BLOCK buffer;
+  while (!list.empty()) {
+    const TBLOCK text = TBLOCK::BlockBeforeUnquotedChar(list, ',');
+    const TBLOCK decoded = DecodeHeaderText(text, charset, buffer);
+    texts.append(decoded.ptr == text.ptr ? text : mailboxes.recipientTexts.append(decoded).block());
+  }
+  STR shapes;
+  ParseEmailAddressesWithAdn(texts, mailboxes.recipients, shapes, &message.dico.index());
+  return shapes;
 }
 
 bool isSame(TBLOCK a, TBLOCK b) {
@@ -90,17 +109,11 @@ void TQXMSG::getAlphaFromBlock(int field, TBLOCK text, STR& out) const {
 // Who writes to whom: "sender=To#Cc/", and letters for what is odd between them.
 void buildRecipAdn(const TQXMSG& message, MailboxFacts& mailboxes, STR& adn) {
   const TMAILBOX &from = mailboxes.fromMailbox, &replyTo = mailboxes.replyToMailbox;
-  TMAILBOXVECT& recipients = mailboxes.recipients;
+  const TMAILBOXVECT& recipients = mailboxes.recipients;
   mailboxes.recipFlags = CheckCommonEmail(from) ? 1 : CheckEmailScheme(from);
-  STR list;
-  ParseEmailAddressesWithAdn(message.header.hdrTo, recipients, list, &message.dico.index());
   adn = from.adn;
-  adn += '=' + list;
-  if (!message.header.hdrCc.empty()) {
-    list.clear();
-    ParseEmailAddressesWithAdn(message.header.hdrCc, recipients, list, &message.dico.index());
-    adn += '#' + list;
-  }
+  adn += '=' + readRecipients(message, "to", mailboxes);
+  if (!message.header.hdrCc.empty()) adn += '#' + readRecipients(message, "cc", mailboxes);
   adn += '/';
 
   const TMAILBOX& first = recipients.get(0);

@@ -12,6 +12,14 @@ STR onOneLine(TBLOCK value) {
   return text;
 }
 
+// A value as a part of an entry: whoever reads the entries back splits them at these characters.
+STR inOneEntry(TBLOCK value) {
+  STR text(value);
+  std::ranges::replace_if(
+      text, [](char c) { return c == ';' || c == ',' || c == '"'; }, ' ');
+  return text;
+}
+
 // Calls write(name, values) for the rules that hold, until it returns false. Each is evaluated afresh.
 template <class Write>
 void forMatchedValues(const TQXMSG& message, const SectionName& name, Write write) {
@@ -36,7 +44,7 @@ void writeRegexFieldsInline(const TQXMSG& message, const SectionName& section, S
     for (const TBLOCK value : values) {
       if (separator == ',' && value.empty()) continue;
       text += separator;
-      TBLOCK::AppendBlockToStr(value, text);
+      TBLOCK::AppendBlockToStr(inOneEntry(value).block(), text);
       separator = ',';
     }
     return true;

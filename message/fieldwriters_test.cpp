@@ -38,6 +38,14 @@ TEST_F(FieldWriters, WriteInline) {
   EXPECT_EQ(text, "; Key=; =v");
 }
 
+TEST_F(FieldWriters, KeepAValueInItsEntry) {
+  mailboxes.emails.empty();
+  mailboxes.emails.append(toBlock("5\" x; Param=a,b"));
+  STR text;
+  writeRegexFieldsInline(*this, "Out", text);
+  EXPECT_EQ(text, "; Key=5  x  Param=a b; =v");
+}
+
 TEST_F(FieldWriters, WriteWholeRecordsOnly) {
   EXPECT_EQ(buffer(60), "xKey=a\r\nKey=b\r\n=v\r\n");
   EXPECT_EQ(buffer(16), "xKey=a\r\nKey=b\r\n");

@@ -1,4 +1,5 @@
 // Reads the fields of the message's own header by their names.
+#include "core/rawtext.h"
 #include "core/transfer.h"
 #include "message/tqxmsg.h"
 
@@ -8,9 +9,9 @@ namespace {
 // one.
 bool isField(TBLOCK line, TBLOCK name, TBLOCK& value) {
   if (line.empty() || !TBLOCK::EqualFolded(line.first(name.len), name)) return false;
-  if (TBLOCK::BlockBeforeChar(line, ':', true).len != name.len) return false;
-  TBLOCK::BlockUnquote(line);
-  value = line;
+  if (TBLOCK::BlockBeforeChar(line, ':').trimmed().len != name.len) return false;
+  value = rightTrimmedRaw(line.leftTrimmed());
+  if (value.unquoted().len != value.len) TBLOCK::BlockUnquote(value);
   return true;
 }
 
@@ -46,7 +47,7 @@ bool TQXMSG::readAllHeaderField(TBLOCK name, TBLOCKVECT& values) const {
 
 void TQXMSG::readMimeField(const char* name, TBLOCK& value, BLOCK& buffer, TCharset& charset) const {
   readHeaderField(name, value);
-  value = DecodeInlineCharset(value, charset, buffer);
+  value = DecodeHeaderText(value, charset, buffer);
 }
 
 void TQXMSG::readAllMimeFields(const char* name, TBLOCKVECT& values, STRVECT& storage,
@@ -55,7 +56,7 @@ void TQXMSG::readAllMimeFields(const char* name, TBLOCKVECT& values, STRVECT& st
   readAllHeaderField(toBlock(name), values);
   BLOCK buffer;
   for (; i < values.count(); ++i) {
-    const TBLOCK decoded = DecodeInlineCharset(values[i], charset, buffer);
+    const TBLOCK decoded = DecodeHeaderText(values[i], charset, buffer);
     if (decoded.ptr != values[i].ptr) values.set(storage.append(decoded).block(), i);
   }
 }

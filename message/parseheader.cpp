@@ -1,9 +1,10 @@
 // The header of a message, turned into facts stage by stage. No stage judges anything.
 #include <algorithm>
-#include <limits>
 
 #include "core/enclosed.h"
 #include "core/md5.h"
+#include "core/rawtext.h"
+#include "core/saturated.h"
 #include "core/scanlimits.h"
 #include "core/spamcause.h"
 #include "dictionary/regexfields.h"
@@ -112,7 +113,7 @@ void readHeaderValues(const TQXMSG& message, HeaderFacts& header) {
   readDecoded("bcc", header.hdrBcc, header.bccDecoded);
   message.readMimeField("subject", header.hdrSubject, header.subjectDecoded, header.subjectCharset);
   cleanSubjectTag(header.hdrSubject);
-  header.hdrSubject = header.hdrSubject.rightTrimmed();
+  header.hdrSubject = rightTrimmedRaw(header.hdrSubject);
   message.readLastHeaderField("date", header.hdrDate);
   readDecoded("reply-to", header.hdrReplyTo, header.replyToDecoded);
   readDecoded("return-path", header.hdrReturnPath, header.returnPathDecoded);
@@ -143,14 +144,13 @@ void noteHeaderLines(const TQXMSG& message, HeaderFacts& header, RelayFacts& rel
   int64_t points = 0;
   for (TBLOCK line : message.msg.headerLines) {
     if (TBLOCK::IsBlockPrefixedByStr(line, name.data())) {
-      line = line.from(name.size()).trimmed().unquoted();
+      line = rightTrimmedRaw(line.from(name.size()).leftTrimmed()).unquoted();
       relays.receivedValues.append(line);
       ++relays.receivedCount;
     }
     if (const TQKLINE* const mark = message.dico->compareRegex(listMarks, line)) points += mark->score;
   }
-  using Limits = std::numeric_limits<int32_t>;
-  header.mailingListScore = static_cast<int32_t>(std::clamp<int64_t>(points, Limits::min(), Limits::max()));
+  header.mailingListScore = saturated(points);
 }
 
 void parseMailboxes(const TQXMSG& message, MailboxFacts& mailboxes) {

@@ -60,6 +60,9 @@ TEST_F(ParseHeader, GivesFields) {
       {"Subject: [SPAM] Re: Offer 5 \r\n", "Subject", {"Re: Offer 5"}},
       {"Subject: [SPAM] Re: Offer 5 \r\n", "AdnSubject", {"RE: cllll d"}},
       {"Subject: Re: Offer 5", "AlphaSubject", {"reoffer#"}},
+      {"Subject: =?utf-8?Q?Buy_cheap=5Fpills?=", "Subject", {"Buy cheap_pills"}},
+      {"Subject: voil\xC3\xA0", "Subject", {"voil\xC3\xA0"}},
+      {"Received: by voil\xC3\xA0", "Received", {"by voil\xC3\xA0"}},
       {"From: Li <li@b.com>\r\nTo: Offer <c@d.com>\r\nSubject: Offer li@b.com",
        "AlphaSubject",
        {"{to_alias}{from}"}},
@@ -77,6 +80,10 @@ TEST_F(ParseHeader, GivesFields) {
     read(c.header);
     EXPECT_EQ(field(c.field), c.values) << c.header << " " << c.field;
   }
+  read("To: =?utf-8?Q?M=C3=BCller=2C_Joe?= <joe@b.com>, c@d.com\r\nCc: =?utf-8?B?eCx5?= <e@f.com>");
+  EXPECT_EQ(mailboxes.recipients.count(), 3u);
+  EXPECT_EQ(mailboxes.firstRecipient.name.view(), "M\xFCller, Joe");
+  EXPECT_EQ(mailboxes.firstRecipient.address.view(), "joe@b.com");
   read("To: a@b.com");
   EXPECT_EQ(mailboxes.firstRecipient.address.view(), "a@b.com");
   EXPECT_EQ(mailboxes.recipientBase64, "YUBiLmNvbQ");

@@ -52,6 +52,19 @@ TBLOCK TQXMSG::relayShape(const BLOCKRECEIVED& record) const {
   return record.shape.block();
 }
 
+TBLOCKVECT TQXMSG::deliverers() const {
+  TBLOCKVECT addresses;
+  if (!host.smtpIp.empty()) addresses.append(host.smtpIp);
+  if (!host.smtpIp.empty() && !isReservedIp(host.smtpIp)) return addresses;
+  // The host doesn't tell, or a relay of its own handed it on.
+  const auto isPublic = [](const BLOCKRECEIVED& record) {
+    return !record.fromIp.empty() && !isReservedIp(record.fromIp);
+  };
+  const auto newest = std::find_if(relays.received.rbegin(), relays.received.rend(), isPublic);
+  if (newest != relays.received.rend()) addresses.append(newest->fromIp);
+  return addresses;
+}
+
 // The message's own time is that of the first relay whose clock can be read.
 void parseDates(HeaderFacts& header, RelayFacts& relays) {
   if (relays.rcvdTop) relays.rcvdTopDate.parseFrom(relays.rcvdTop->datePart);

@@ -52,6 +52,23 @@ TEST_F(Relays, TheLastNamesTheRecipient) {
   EXPECT_THAT(field("For"), ElementsAre("\"c d\"@e.com"));
 }
 
+TEST_F(Relays, OnlyTheNewestSurelyHandedTheMessageIn) {
+  const struct {
+    const char* params;
+    std::vector<std::string> addresses;
+  } cases[] = {{"", {"9.9.9.9"}}, {"inet=7.7.7.7", {"7.7.7.7"}}, {"inet=10.0.0.1", {"10.0.0.1", "9.9.9.9"}}};
+  for (const auto& c : cases) {
+    clear();
+    setParams(c.params);
+    load(
+        "Received: from relay ([10.0.0.2]) by d.com id 3\r\nReceived: from evil (evil [9.9.9.9]) by mx.d.com "
+        "id 2\r\n"
+        "Received: from x ([8.8.8.8])\r\n\r\n");
+    parseHeader();
+    EXPECT_EQ(texts(deliverers()), c.addresses) << c.params;
+  }
+}
+
 TEST_F(Relays, MayGiveTheMessageId) {
   const struct {
     const char* text;

@@ -43,6 +43,7 @@ std::optional<STR> Rules::name(const SectionName& section) const {
   STR name;
   Run run;
   run.limit = 0;
+  run.eachAlone = true;
   run.label = &name;
   if (!this->run(message_.dico->sectionByName(section), run)) return std::nullopt;
   return name;
@@ -133,12 +134,14 @@ int32_t Rules::run(const TQKSECTION* section, Run& run, int32_t bonus, const TBL
     int32_t matches = 1;
     if (!name.empty() && name.front() == '@') {  // the rule opens a section
       name.advance(1);
+      const STR before = run.label ? *run.label : STR();
       setLabel(name, "--");
       const TQKSECTION* const inner = message_.dico->sectionByName(name);
       matches = mayOpen(inner) ? this->run(inner, run, points) : 0;
+      if (!matches && run.label) *run.label = before;
     } else {
       setLabel(name, "");
-      run.points = sum(run.points, points);
+      run.points = run.eachAlone ? points : sum(run.points, points);
       if (run.names && !name.empty()) run.names->append(name);
       if (run.evidence && run.label) run.evidence->add(points, *run.label);
     }

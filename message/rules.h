@@ -48,6 +48,7 @@ class Rules {
   struct Run {
     int32_t points = 0;            // with those that it starts with
     int32_t limit = -1;            // of points, at which a match ends the run; -1 none
+    bool eachAlone = false;        // `points` are those of the last match, not a sum
     STR* label = nullptr;          // the name of the last match replaces what follows its text
     Evidence* evidence = nullptr;  // each match scores under `label`
     TBLOCKVECT* names = nullptr;   // receives the names of the matches

@@ -76,8 +76,12 @@ TEST(Rules, AnswersAreRememberedForTheMessage) {
 TEST(Rules, TheFirstRuleThatHoldsIsNamed) {
   RuleMessage message(
       "[^Test]\n<-1>white: (Subject=cheap)\n<1>black: (Subject=cheap)\n<1>c: (Subject=cheap)\n"
-      "[^None]\n<1>a: (Subject=none)\n");
+      "[^None]\n<1>a: (Subject=none)\n"
+      "[^Sum]\n<-5>white: (Subject=cheap)\n<1>black: (Subject=cheap)\n<1>c: (Subject=cheap)\n"
+      "[^Nested]\n<1>@None: (Subject=cheap)\n<-1>a: (Subject=cheap)\n<1>@None: (Subject=cheap)\n");
   EXPECT_EQ(message.rules.name("Test"), "black");
+  EXPECT_EQ(message.rules.name("Sum"), "black");
+  EXPECT_EQ(message.rules.name("Nested"), "a");
   EXPECT_EQ(message.rules.name("None"), std::nullopt);
 }
 

@@ -92,7 +92,7 @@ struct TQXMSG {
   void readMimeField(const char* name, TBLOCK& value, BLOCK& buffer, TCharset& charset) const;  // decoded
   void readAllMimeFields(const char* name, TBLOCKVECT& values, STRVECT& storage, TCharset& charset) const;
   TBLOCK getHeaderFieldParam(const char* field, const char* param) const;
-  bool hasParam(const char* word) const;  // whether the host gave this parameter word
+  bool hasParam(const char* word) const;                    // whether the host gave this parameter word
   std::optional<TBLOCK> paramValue(const char* key) const;  // of the first word that begins with "key="
 
   // Appends the values of a field for rules, by its number (fields.cpp); `name` is that of the header that
@@ -102,6 +102,8 @@ struct TQXMSG {
   void getAdnFromBlock(int field, TBLOCK text, STR& out) const;
   void getAlphaFromBlock(int field, TBLOCK text, STR& out) const;
   TBLOCK relayShape(const BLOCKRECEIVED& record) const;  // relays.cpp
+  // The addresses that surely handed the message in: anyone can write older Received lines (relays.cpp).
+  TBLOCKVECT deliverers() const;
   char fieldLetter(TBLOCK name) const;  // of a header field, 0 for those that don't count (headershape.cpp)
 
   // --- The dictionary, and what it makes of the message ---

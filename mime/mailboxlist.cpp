@@ -16,38 +16,38 @@ struct Address {
   TBLOCK local;
 };
 
-template <class Use>
-uint32_t forEachMailbox(TBLOCK list, TMAILBOXVECT& out, const HSTUFF* dico, Use use) {
-  const uint32_t before = out.count();
-  while (!list.empty()) {
-    const TBLOCK piece = TBLOCK::BlockBeforeUnquotedChar(list, ',');
-    if (piece.empty()) continue;
-    const TMAILBOX box = ParseMailBox(piece, dico);
-    use(box);
-    out.add(box);
-  }
-  return out.count() - before;
+TBLOCKVECT splitList(TBLOCK list) {
+  TBLOCKVECT texts;
+  while (!list.empty()) texts.append(TBLOCK::BlockBeforeUnquotedChar(list, ','));
+  return texts;
 }
 
 }  // namespace
 
 uint32_t ParseEmailAddresses(TBLOCK list, TMAILBOXVECT& out, const HSTUFF* dico) {
-  return forEachMailbox(list, out, dico, [](const TMAILBOX&) {});
+  return ParseEmailAddresses(splitList(list), out, dico);
 }
 
 uint32_t ParseEmailAddresses(const TBLOCKVECT& texts, TMAILBOXVECT& out, const HSTUFF* dico) {
   const uint32_t before = out.count();
-  for (TBLOCK text : texts)
+  for (const TBLOCK text : texts)
     if (!text.empty()) out.add(ParseMailBox(text, dico));
   return out.count() - before;
 }
 
 uint32_t ParseEmailAddressesWithAdn(TBLOCK list, TMAILBOXVECT& out, STR& shapes, const HSTUFF* dico) {
+  return ParseEmailAddressesWithAdn(splitList(list), out, shapes, dico);
+}
+
+uint32_t ParseEmailAddressesWithAdn(const TBLOCKVECT& texts, TMAILBOXVECT& out, STR& shapes,
+                                    const HSTUFF* dico) {
   shapes.clear();
-  forEachMailbox(list, out, dico, [&](const TMAILBOX& box) {
+  const uint32_t before = out.count();
+  ParseEmailAddresses(texts, out, dico);
+  for (uint32_t i = before; i < out.count(); ++i) {
     if (!shapes.empty()) shapes += ',';
-    shapes += box.adn;
-  });
+    shapes += out.get(i).adn;
+  }
   return out.count();
 }
 

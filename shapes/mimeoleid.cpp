@@ -169,7 +169,8 @@ void TTHREADINDEX::parse(TBLOCK index, const BLOCKDATE& date) {
     stamp.low = stamp.low << 8 | bytes[i + 4];
   }
   time = win2posix_time(stamp);
-  const int64_t latest = date.invalid ? std::time(nullptr) + INT64_C(3600) : date.utc + INT64_C(12) * 86400;
+  const int64_t latest =
+      date.invalid || !date.utc ? std::time(nullptr) + INT64_C(3600) : date.utc + INT64_C(12) * 86400;
   forged = time < year2000 || time > latest || (!date.invalid && date.zone && time == date.local) ||
            (bytes[14] & 0xC0) != 0x80;
 }

@@ -181,9 +181,11 @@ TEST_F(ThreadIndex, IsComparedWithTheDate) {
   EXPECT_TRUE(isForged(kJune2004 + 7200, dateOf(kJune2004, 200)));  // the clock read as UTC
 
   BLOCKDATE none;
-  none.invalid = true;
-  EXPECT_FALSE(isForged(kJune2004, none));
-  EXPECT_TRUE(isForged(std::time(nullptr) + 4000, none));
+  for (const bool invalid : {false, true}) {
+    none.invalid = invalid;
+    EXPECT_FALSE(isForged(kJune2004, none));
+    EXPECT_TRUE(isForged(std::time(nullptr) + 4000, none));
+  }
 
   TTHREADINDEX index;
   index.parse({}, date);
