@@ -60,7 +60,7 @@ uint32_t VirusScanMsg(TQXDICO* dico, const TQKSECTION* section, const BLOCKMSG* 
 TBLOCK GetVirusName(TQXDICO* dico, const TQKSECTION* section, uint32_t index) {
   if (!dico || !index) return {};
   const HSTUFF::Lines lines = dico->index().lines(section);
-  if (index > lines.end() - lines.begin()) return {};
+  if (int64_t{index} > lines.end() - lines.begin()) return {};
   TBLOCK text = dico->index().lineText(lines.begin()[index - 1]);
   return text.find('=') < 0 ? TBLOCK{} : TBLOCK::BlockBeforeChar(text, '=');
 }
