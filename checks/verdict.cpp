@@ -53,6 +53,8 @@ void checkEmbedded(const TQXMSG& message, Evidence& evidence) {
     inner->Init(message.pool, message.dico.shared(), message.config, false, message.scan.embedLevel + 1);
     inner->scan.global = message.scan.global;
     inner->scan.user = message.scan.user;
+    // What comes back was written by its reader, in whatever script.
+    if (evidence.spamState == QX_NOTIFICATION) inner->scan.user.switches |= QX_ALLOW_EASTERN | QX_ALLOW_ASIAN;
     inner->scan.fullCheck = message.scan.fullCheck;
     inner->scan.embeddedScans = &scansLeft;
     inner->host.profiles = message.host.profiles;

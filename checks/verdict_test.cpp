@@ -90,4 +90,17 @@ TEST(Verdict, FewMessagesInsideAreScanned) {
   }
 }
 
+TEST(Verdict, WhatComesBackMayBeInAnyScript) {
+  const std::string letter =
+      "--b\r\nContent-Type: message/rfc822\r\n\r\nSubject: hello\r\n"
+      "Content-Type: text/plain; charset=utf-8\r\n\r\nЗдравствуйте, отправляю договор.\r\n";
+  for (const char* subject : {"undelivered", "fwd"}) {
+    TestMessage message("[^CheckEmbedded]\non: (Version=.)\n[NOTIFICATION-SUBJECT]\nundelivered\n");
+    message.scan.global.switches = message.scan.user.switches = QX_CHECK_NOTIFICATION;
+    const bool returned = *subject == 'u';
+    judge(message, withParts(letter).replace(9, 3, subject));
+    EXPECT_EQ(message.evidence.spamState, returned ? QX_NOTIFICATION : QX_SPAM) << message.causes();
+  }
+}
+
 }  // namespace

@@ -1,0 +1,374 @@
+// Learns the points of a word group from mail.
+//
+// The group's rules and words are scanned for with the engine itself, in the place that the group has in the
+// dictionary. Its points are then those of a logistic regression, one weight after the other, drawn to what a
+// line has without any evidence: nothing for a rule, a few points for a word.
+#include <ostrel.h>
+#include <stdlib.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <atomic>
+#include <cmath>
+#include <cstdio>
+#include <filesystem>
+#include <fstream>
+#include <iostream>
+#include <sstream>
+#include <string>
+#include <thread>
+#include <vector>
+
+#include "dictionary/kwsource.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+
+constexpr int kMark = 10000;     // a line's score while the mail is scanned: this and its number
+constexpr double kFires = 99.5;  // points
+constexpr double kScale = 20;    // points that make spam e times as likely
+constexpr double kDraw = 3;      // messages that must speak for a change
+// Other honest mail than this differs from it: so many points more are needed than it would take.
+constexpr double kMargin = 40;
+
+// What a line has without any evidence, and the most that it may get. A single trait or word is no proof.
+struct Limits {
+  double start, most;
+};
+constexpr Limits kRule = {10, 30}, kHonestRule = {20, 100}, kWord = {16, 25};
+
+// A line of the group.
+struct Line {
+  size_t place;  // in the file
+  std::string text;
+  double low, high, start;  // of its points
+  double points = 0;
+};
+
+struct Message {
+  std::string name;
+  size_t folder;
+  bool known;                                     // as spam, without the group
+  std::vector<std::pair<uint32_t, float>> found;  // lines, and how often
+};
+
+struct Folder {
+  std::string path;
+  bool spam;
+  double weight = 1;
+};
+
+[[noreturn]] void fail(const std::string& text) {
+  std::cerr << "ostrel-learn: " << text << '\n';
+  exit(1);
+}
+
+// The group's source, and its lines that have points.
+class Group {
+ public:
+  explicit Group(const char* path) {
+    std::ifstream file(path);
+    if (!file) fail(std::string(path) + " can't be read");
+    bool rules = false, scored = false;
+    for (std::string text; std::getline(file, text); source_.push_back(text)) {
+      if (text.starts_with('[')) {
+        rules = text.starts_with("[^");
+        scored = rules || isalpha(static_cast<unsigned char>(text[1]));
+        if (const size_t end = text.find("-GroupRegex]"); rules && end != text.npos)
+          name = text.substr(2, end - 2);
+      } else if (const size_t end = text.find('>'); scored && text.starts_with('<') && end != text.npos) {
+        const bool honest = text[1] == '-';
+        const auto [start, most] = !rules ? kWord : honest ? kHonestRule : kRule;
+        lines.push_back({source_.size(), text.substr(end + 1), honest ? -most : 0, honest ? 0 : most,
+                         honest ? -start : start});
+      }
+    }
+    if (name.empty()) fail(std::string(path) + " has no section \"[^NAME-GroupRegex]\"");
+    lines.front() = {lines.front().place, lines.front().text, -200, 0, 0};  // the sum begins there
+  }
+
+  // The source with other points.
+  template <class Points>
+  std::string with(Points points) const {
+    std::string text;
+    size_t next = 0;
+    for (size_t i = 0; i < source_.size(); ++i) {
+      if (next < lines.size() && lines[next].place == i) {
+        text += '<' + std::to_string(points(next)) + '>' + lines[next].text;
+        ++next;
+      } else {
+        text += source_[i];
+      }
+      text += '\n';
+    }
+    return text;
+  }
+
+  std::string name;
+  std::vector<Line> lines;
+
+ private:
+  std::vector<std::string> source_;
+};
+
+// A folder with a dictionary: the given one, and in front of it sections that take the place of its own.
+class Dictionary {
+ public:
+  Dictionary(const std::string& image, const std::string& sections) {
+    char path[] = "/tmp/ostrel-learn.XXXXXX";
+    if (!mkdtemp(path)) fail("no temporary folder can be made");
+    folder_ = path;
+    KwSource source;
+    source.addText(toBlock(sections), "group");
+    BLOCK compiled;
+    source.compile(compiled);
+    for (const KwReport& report : source.reports())
+      if (report.error) fail(report.place + ": " + report.text);
+    compiled.saveTo((folder_ / "own.dat").c_str());
+    fs::create_symlink(fs::absolute(image), folder_ / "base.dat");
+    std::ofstream(folder_ / "qxpatch.list") << "own.dat\nbase.dat\n";
+    context = QxCreateSpeedupContextWith(folder_.c_str());
+  }
+  Dictionary(const Dictionary&) = delete;
+  ~Dictionary() {
+    QxReleaseSpeedupContext(context);
+    fs::remove_all(folder_);
+  }
+
+  RO_CONTEXT* context;
+
+ private:
+  fs::path folder_;
+};
+
+int scan(const Dictionary& dictionary, TQXMSG* buffers, const std::string& file, std::string& fields) {
+  constexpr int32_t scripts = QX_ALLOW_EASTERN | QX_ALLOW_ASIAN;
+  const QXGLOBALSETUP global = {8, scripts};
+  const QXUSERSETUP user = {{20, -100, 200, 0}, scripts};
+  QXSCANPARAMS record = {};
+  record.size = sizeof record;
+  record.flags = QX_FROM_FILE;
+  record.messageFile = file.c_str();
+  record.globalSetup = &global;
+  record.userSetup = &user;
+  fields.assign(1 << 18, '\0');
+  record.fields = fields.data();
+  record.fieldsSize = static_cast<int32_t>(fields.size());
+  const int status = QxScanMessageWithContexts(&record, dictionary.context, buffers);
+  fields.resize(strlen(fields.c_str()));
+  return status;
+}
+
+// What the group finds in each message.
+std::vector<Message> read(const Group& group, const std::string& image, const std::vector<Folder>& folders) {
+  const Dictionary without(image, "[^No-" + group.name + "-Regex]\nOff: Version=.\n");
+  const Dictionary marked(image, group.with([](size_t i) { return kMark + i; }) +
+                                     "[^InternalParamsFields]\nWords: WordGroup=.\n");
+  std::vector<Message> messages;
+  for (size_t i = 0; i < folders.size(); ++i) {
+    std::vector<std::string> names;
+    for (const auto& entry : fs::recursive_directory_iterator(folders[i].path))
+      if (entry.is_regular_file()) names.push_back(entry.path());
+    std::ranges::sort(names);
+    for (const std::string& name : names) messages.push_back({name, i, false, {}});
+  }
+
+  std::atomic<size_t> next = 0;
+  const auto work = [&] {
+    TQXMSG* buffers = QxCreateMessageContext();
+    std::string fields;
+    for (size_t i; (i = next++) < messages.size();) {
+      Message& message = messages[i];
+      message.known = scan(without, buffers, message.name, fields) == QX_SPAM;
+      scan(marked, buffers, message.name, fields);
+      std::istringstream reader(fields);
+      for (std::string text; std::getline(reader, text);) {
+        // "[Known-Words] (BodyWords) 10017 : airdrop"
+        const size_t end = text.find(" : "), begin = text.rfind(' ', end - 1);
+        if (end == text.npos || begin == text.npos) continue;
+        const int mark = atoi(text.c_str() + begin + 1) - kMark;
+        if (mark < 0 || static_cast<size_t>(mark) >= group.lines.size()) continue;
+        const auto line = static_cast<uint32_t>(mark);
+        const auto old = std::ranges::find(message.found, line, &std::pair<uint32_t, float>::first);
+        if (old != message.found.end())
+          ++old->second;
+        else
+          message.found.emplace_back(line, 1);
+      }
+    }
+    QxReleaseMessageContext(buffers);
+  };
+  std::vector<std::jthread> threads(std::max(1u, std::thread::hardware_concurrency() / 2));
+  for (std::jthread& thread : threads) thread = std::jthread(work);
+  threads.clear();
+  return messages;
+}
+
+double sum(const std::vector<Line>& lines, const Message& message) {
+  double total = 0;
+  for (const auto& [line, count] : message.found) total += count * lines[line].points;
+  return total;
+}
+
+// Coordinate descent: each line's points in turn take the step that lowers the loss most, shortened by what
+// draws them to their start.
+void learn(std::vector<Line>& lines, const std::vector<Message>& messages, const std::vector<Folder>& folders,
+           size_t leftOut) {
+  struct Example {
+    double weight, label, margin;
+  };
+  std::vector<Example> examples;
+  std::vector<std::vector<std::pair<uint32_t, float>>> finds(lines.size());
+  for (Line& line : lines) line.points = line.start;
+  for (const Message& message : messages) {
+    const Folder& folder = folders[message.folder];
+    if (message.folder == leftOut || message.found.empty() || (message.known && folder.spam)) continue;
+    for (const auto& [line, count] : message.found)
+      finds[line].emplace_back(static_cast<uint32_t>(examples.size()), count);
+    examples.push_back({folder.weight, folder.spam ? 1.0 : 0.0, (sum(lines, message) - kFires) / kScale});
+  }
+  for (int round = 0; round < 60; ++round) {
+    double moved = 0;
+    for (size_t i = 0; i < lines.size(); ++i) {
+      Line& line = lines[i];
+      double slope = 0, bend = 1e-3;
+      for (const auto& [at, count] : finds[i]) {
+        const Example& e = examples[at];
+        const double p = 1 / (1 + std::exp(-e.margin));
+        slope += e.weight * count * (p - e.label);
+        bend += e.weight * count * count * std::max(p * (1 - p), 0.02);
+      }
+      const double draw = i ? kDraw : 0, now = line.points / kScale, start = line.start / kScale;
+      // The least of slope * d + bend * d * d / 2 + draw * |now + d - start|.
+      double to = now - (slope + draw) / bend;
+      if (to < start) to = std::min(start, now - (slope - draw) / bend);
+      to = std::clamp(to * kScale, line.low, line.high) / kScale;
+      const double step = to - now;
+      if (std::abs(step) < 1e-6) continue;
+      for (const auto& [at, count] : finds[i]) examples[at].margin += step * count;
+      line.points = to * kScale;
+      moved = std::max(moved, std::abs(step));
+    }
+    if (moved < 0.01) break;
+  }
+  for (Line& line : lines) line.points = std::round(line.points);
+  lines.front().points -= kMargin;
+}
+
+// A line for each folder: what is marked, were the bar lower or higher than it is.
+void judge(const std::vector<Line>& lines, const std::vector<Message>& messages,
+           const std::vector<Folder>& folders, size_t only, const char* how, std::ostream* names) {
+  for (size_t i = 0; i < folders.size(); ++i) {
+    if (only != folders.size() && only != i) continue;
+    size_t all = 0, known = 0, marked[7] = {};
+    for (const Message& message : messages) {
+      if (message.folder != i) continue;
+      const double total = sum(lines, message);
+      ++all;
+      known += message.known;
+      for (int step = 0; step < 7; ++step) marked[step] += message.known || total > 79 + 10 * step;
+      if (names && !message.known && (folders[i].spam || total > 69)) {
+        *names << std::lround(total) << '\t' << how << '\t' << message.name << '\t';
+        for (const auto& [line, count] : message.found)
+          if (lines[line].points != 0)
+            *names << lines[line].text.substr(0, lines[line].text.find(':')) << ' '
+                   << count * lines[line].points << "; ";
+        *names << '\n';
+      }
+    }
+    printf("%-20s %-8s %6zu | %5.1f |", folders[i].path.c_str(), how, all, 100.0 * known / all);
+    for (const size_t count : marked) printf(" %5.1f", 100.0 * count / all);
+    printf("\n");
+  }
+}
+
+// What each line finds, and the verdicts that hang on it alone.
+void weigh(const std::vector<Line>& lines, const std::vector<Message>& messages,
+           const std::vector<Folder>& folders) {
+  struct Tally {
+    size_t found[2] = {}, alone[2] = {};
+  };
+  std::vector<Tally> tallies(lines.size());
+  for (const Message& message : messages) {
+    const bool spam = folders[message.folder].spam;
+    const double total = sum(lines, message);
+    for (const auto& [line, count] : message.found) {
+      ++tallies[line].found[spam];
+      if (!message.known && (total > 99) != (total - count * lines[line].points > 99))
+        ++tallies[line].alone[spam];
+    }
+  }
+  printf("points   spam honest | verdicts that hang on it: spam honest\n");
+  for (size_t i = 0; i < lines.size(); ++i)
+    printf("%6.0f %6zu %6zu | %5zu %5zu  %.60s\n", lines[i].points, tallies[i].found[1], tallies[i].found[0],
+           tallies[i].alone[1], tallies[i].alone[0], lines[i].text.c_str());
+}
+
+int usage() {
+  std::cerr << "usage: ostrel-learn [-k IMAGE] [-o OUT] [-w] [-x] [-n NAMES] GROUP.kw spam=FOLDER... "
+               "honest=FOLDER...\n"
+               "  -k  the dictionary that the group belongs to (build/ostrel-keywords.dat)\n"
+               "  -o  write the group with the points learned\n"
+               "  -w  tell what each line finds\n"
+               "  -x  judge each folder by points that were learned without it, too\n"
+               "  -n  write the names of honest mail that comes near\n"
+               "FOLDER may end in \":4\": each of its mails counts as four.\n";
+  return 2;
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+  const char *image = "build/ostrel-keywords.dat", *output = nullptr, *names = nullptr;
+  bool weighed = false, crossed = false;
+  for (int option; (option = getopt(argc, argv, "k:o:n:wx")) != -1;) switch (option) {
+      case 'k':
+        image = optarg;
+        break;
+      case 'o':
+        output = optarg;
+        break;
+      case 'n':
+        names = optarg;
+        break;
+      case 'w':
+        weighed = true;
+        break;
+      case 'x':
+        crossed = true;
+        break;
+      default:
+        return usage();
+    }
+  std::vector<Folder> folders;
+  for (int i = optind + 1; i < argc; ++i) {
+    std::string path = argv[i];
+    const bool spam = path.starts_with("spam=");
+    if (!spam && !path.starts_with("honest=")) return usage();
+    path.erase(0, path.find('=') + 1);
+    double weight = 1;
+    if (const size_t colon = path.rfind(':'); colon != path.npos) {
+      weight = atof(path.c_str() + colon + 1);
+      path.resize(colon);
+    }
+    folders.push_back({path, spam, weight});
+  }
+  if (folders.empty()) return usage();
+
+  Group group(argv[optind]);
+  const std::vector<Message> messages = read(group, image, folders);
+  std::ofstream near;
+  if (names) near.open(names);
+  const size_t all = folders.size();
+  if (crossed)
+    for (size_t i = 0; i < all; ++i) {
+      learn(group.lines, messages, folders, i);
+      judge(group.lines, messages, folders, i, "left out", names ? &near : nullptr);
+    }
+  learn(group.lines, messages, folders, all);
+  judge(group.lines, messages, folders, all, "learned", names ? &near : nullptr);
+  if (weighed) weigh(group.lines, messages, folders);
+  if (output)
+    std::ofstream(output) << group.with([&](size_t i) { return std::lround(group.lines[i].points); });
+}
