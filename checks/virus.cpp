@@ -6,6 +6,7 @@
 #include "checks/checks.h"
 #include "core/runs.h"
 #include "fingerprints/eicar.h"
+#include "toolkit/zip.h"
 
 namespace {
 
@@ -51,6 +52,20 @@ int32_t checkAttPart(const HSTUFF& dico, const BLOCKPART& part) {
       isOneOf(part.mimeType, {"application/octet-stream", "application/x-zip-compressed",
                               "application/download", "application/mixed", "application/x-msdownload"});
   return extensionRisk(dico, part.extension) - !isPlainFile;
+}
+
+bool isTestFile(TBLOCK content) {
+  return TBLOCK::EqualFolded(content, toBlock(eicarText()));
+}
+
+bool holdsTestFile(TBLOCK archive) {
+  const ZipArchive zip(archive.view());
+  Budget budget(1 << 16);  // a few hundred members of its length
+  std::string content;
+  return std::ranges::any_of(zip.entries(), [&](const ZipEntry& entry) {
+    return entry.size == eicarText().size() && zip.extract(entry, budget, content) == ZipResult::ok &&
+           isTestFile(toBlock(content));
+  });
 }
 
 bool lookForUsedCid(const TQXMSG& message, TBLOCK cid) {
@@ -107,7 +122,8 @@ std::optional<TBLOCK> checkAttachVirus(const TQXMSG& message) {
 
   if (TBLOCK::BlockCompareStr(message.msg.mimeType, "multipart/mixed"))
     for (BLOCKPART* part : message.msg.attachments)
-      if (checkAttPart(dico, *part) && TBLOCK::EqualFolded(part->decodeContent(), toBlock(eicarText())))
+      if (part->fileKind == fkZip ? holdsTestFile(part->decodeContent())
+                                  : checkAttPart(dico, *part) && isTestFile(part->decodeContent()))
         return toBlock("EICAR");
   return {};
 }

@@ -1,6 +1,7 @@
 #include "checks/testcheck.h"
 #include "checks/virusscan.h"
 #include "fingerprints/eicar.h"
+#include "toolkit/testzip.h"
 
 namespace {
 
@@ -37,6 +38,9 @@ TEST(Virus, TestFileOfScanners) {
   EXPECT_EQ(virusIn(withAttachment("a.com", eicar + ".")), "");
   EXPECT_EQ(virusIn(withAttachment("a.com", "Hello")), "");
   EXPECT_EQ(virusIn(withAttachment("a.txt", eicar)), "");
+  EXPECT_EQ(virusIn(withAttachment("a.zip", testZip({{"a.txt", "Hello"}, {"b", eicar}}).bytes)),
+            "VIRUS EICAR");
+  EXPECT_EQ(virusIn(withAttachment("a.zip", testZip({{"a.txt", "Hello"}, {"b", eicar + "."}}).bytes)), "");
 }
 
 TEST(Virus, ProgramThatTheTextShows) {
