@@ -80,7 +80,8 @@ class Group {
       } else if (const size_t end = text.find('>'); scored && text.starts_with('<') && end != text.npos) {
         const bool honest = text[1] == '-';
         const auto [start, most] = !rules ? kWord : honest ? kHonestRule : kRule;
-        lines.push_back({source_.size(), text.substr(end + 1), honest ? -most : 0, honest ? 0 : most,
+        // What speaks for a message never falls silent: other people's honest mail has nothing else.
+        lines.push_back({source_.size(), text.substr(end + 1), honest ? -most : 0, honest ? -10 : most,
                          honest ? -start : start});
       }
     }
