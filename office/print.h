@@ -22,3 +22,8 @@ void printFindings(Dump& out, const compound_document_s& document);
 extern "C" OSTREL_EXPORT void office_document_print(const office_document_s* document, uint32_t options);
 extern "C" OSTREL_EXPORT void compound_document_print(const compound_document_s* document, uint32_t options);
 extern "C" OSTREL_EXPORT void ooxml_document_print(const ooxml_document_s* document);
+// How often the analyser's patterns were used.
+extern "C" OSTREL_EXPORT void office_regexp_display();
+
+// The bytes of a sector, or of anything else, to the standard error.
+extern "C" OSTREL_EXPORT void compound_print_sector(const uint8_t* data, uint32_t length);

@@ -29,10 +29,10 @@ TEST(OfficePrint, ShowsWhatWasFound) {
   const std::string file = compound.build();
 
   const std::string brief = printed(file, 0), full = printed(file, OFFICE_PRINT_DETAILS | OFFICE_PRINT_DATA);
-  EXPECT_THAT(brief,
-              AllOf(HasSubstr("num secid per sector: 128\n"), HasSubstr("vba code found"),
-                    HasSubstr("        - VBA\n          - dir\n"), HasSubstr("type      : Class\n"),
-                    HasSubstr("Sub AutoOpen()"), HasSubstr("entry id: 5 - DDE (Dynamic Data Exchange)\n")));
+  EXPECT_THAT(brief, AllOf(HasSubstr("num secid per sector: 128\n"), HasSubstr("vba code found"),
+                           HasSubstr("        - VBA\n          - dir\n"), HasSubstr("type      : Class\n"),
+                           HasSubstr("code size : 14\n"), HasSubstr("Sub AutoOpen()"),
+                           HasSubstr("entry id: 5 - DDE (Dynamic Data Exchange)\n")));
   EXPECT_THAT(full, AllOf(HasSubstr("full path: Root Entry/VBA/M\n"), HasSubstr("location: minifat\n")));
   EXPECT_EQ(brief.find("full path"), brief.npos);
 
@@ -43,6 +43,17 @@ TEST(OfficePrint, ShowsWhatWasFound) {
               AllOf(HasSubstr("- word/document.xml\n"), HasSubstr("- page count: 3\n"),
                     HasSubstr("embedded OLEs (none)\n"), HasSubstr("DDE AUTO (Dynamic Data Exchange)\n")));
   EXPECT_EQ(printed("%PDF", 0), "incorrect office file type\n");
+}
+
+TEST(OfficePrint, ShowsBytes) {
+  std::string sector(34, '\0');
+  sector[1] = '\x1A';
+  testing::internal::CaptureStderr();
+  compound_print_sector(reinterpret_cast<const uint8_t*>(sector.data()), 34);
+  std::string zeros;
+  for (int i = 0; i < 15; ++i) zeros += " 0000";
+  EXPECT_EQ(testing::internal::GetCapturedStderr(),
+            "    0 : 001a" + zeros + " :   31\n   32 : 0000 :   33\n");
 }
 
 }  // namespace

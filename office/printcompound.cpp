@@ -232,7 +232,7 @@ void printWorkbook(Dump& out, const workbook_s& workbook, uint32_t options) {
 
 void printWorkbookTexts(Dump& out, const workbook_s& workbook) {
   out.line(false, "formula(s) (%zu):", workbook.formulas.size());
-  for (const workbook_formula_s& formula : workbook.formulas) printData(out, "code size ", formula.text);
+  for (const workbook_formula_s& formula : workbook.formulas) printSize(out, "code size ", formula.text);
   out.line(false, "label(s) (%zu):", workbook.labels.size());
   for (size_t i = 0; i < workbook.labels.size(); ++i) {
     const workbook_label_s& label = workbook.labels[i];

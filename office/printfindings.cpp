@@ -38,25 +38,24 @@ void printProject(Dump& out, const vba_project_s& project) {
     out.line(false, "code module %zu", i);
     const Indented innermost(out);
     out.line(true, "type      : %s", moduleNames[static_cast<size_t>(module.type)]);
-    out.text(true, "name      : ");
-    out.printable(module.name);
+    printName(out, "name      ", module.name);
     if (module.source.empty())
       out.line(true, "code: not found");
     else
-      printData(out, "code size ", module.source);
+      printSize(out, "code size ", module.source);
   }
 }
 
 void printFile(Dump& out, const compound_embedded_file_s& file) {
   out.line(true, "type: 0x%04x", file.type);
-  printText(out, "name", file.name);
+  printName(out, "name", file.name);
   out.line(true, "fullpath: %s", file.fullPath.c_str());
   out.line(true, "storage type: %s", storageNames[static_cast<size_t>(file.storage)]);
-  printText(out, "file path", file.filePath);
-  printText(out, "temporary path", file.temporaryPath);
+  printName(out, "file path", file.filePath);
+  printName(out, "temporary path", file.temporaryPath);
   out.line(true, "magic: %s", std::string(nameOf(file.fileType)).c_str());
   printFlags(out, file.flags, embeddedFileFlags);
-  printData(out, "data size", file.data);
+  printSize(out, "data size", file.data);
 }
 
 template <class T, class Print>
@@ -89,7 +88,7 @@ void printFindings(Dump& out, const compound_document_s& document) {
       continue;
     }
     out.line(true, "%s (%s)", vuln.name, vuln.description);
-    printText(out, "filename", vuln.fileName);
-    printData(out, "size malicious code", vuln.code);
+    printName(out, "filename", vuln.fileName);
+    printSize(out, "size malicious code", vuln.code);
   }
 }

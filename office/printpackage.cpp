@@ -1,6 +1,7 @@
 #include <cinttypes>
 
 #include "office/config.h"
+#include "office/patterns.h"
 #include "office/print.h"
 #include "office/printing.h"
 
@@ -43,8 +44,8 @@ void printMetadata(Dump& out, const ooxml_metadata_s& m) {
          {"identifier", &m.identifier},
          {"keywords", &m.keywords},
          {"language", &m.language},
-         {"last modified by", &m.lastModifiedBy},
-         {"last printed", &m.lastPrinted},
+         {"last_modified_by", &m.lastModifiedBy},
+         {"last_printed", &m.lastPrinted},
          {"modified", &m.modified},
          {"subject", &m.subject},
          {"title", &m.title},
@@ -99,15 +100,17 @@ void print(Dump& out, const ooxml_document_s& document) {
     if (ole.compound) printFindings(out, *ole.compound);
   });
   const auto file = [&](const char* label) {
-    return
-        [&out, label](const ooxml_embedded_file_s& f) { printData(out, (label + f.name).c_str(), f.data); };
+    return [&out, label](const ooxml_embedded_file_s& f) {
+      out.line(true, "%s: %s (%zu)", label, f.name.c_str(), f.data.size());
+      printBytes(out, f.data);
+    };
   };
-  printList(out, "embedded files", document.embeddedFiles, file("embedded file: "));
-  printList(out, "embedded images", document.embeddedImages, file("embedded image: "));
+  printList(out, "embedded files", document.embeddedFiles, file("embedded file"));
+  printList(out, "embedded images", document.embeddedImages, file("embedded image"));
   printList(out, "vulnerabilities", document.vulnerabilities, [&](const ooxml_vuln_s& vuln) {
     out.line(true, "%s (%s)", vuln.name, vuln.description);
     out.line(true, "file: \"%s\"", vuln.partName.c_str());
-    printData(out, "size malicious code", vuln.code);
+    printSize(out, "size malicious code", vuln.code);
   });
   printList(out, "URI", document.uris,
             [&](const ooxml_uri_s& uri) { out.line(true, "%s (%s)", uri.target.c_str(), uri.type.c_str()); });
@@ -130,4 +133,17 @@ void compound_document_print(const compound_document_s* document, uint32_t optio
 void ooxml_document_print(const ooxml_document_s* document) {
   Dump out;
   print(out, *document);
+}
+void office_regexp_display() {
+  Dump out;
+  office_patterns().print(out);
+}
+
+void compound_print_sector(const uint8_t* data, uint32_t length) {
+  constexpr uint32_t perLine = 32;
+  for (uint32_t i = 0; i < length; ++i) {
+    if (i % perLine == 0) std::fprintf(stderr, "%5u :", i);
+    std::fprintf(stderr, "%s%02x", i % 2 ? "" : " ", data[i]);
+    if (i % perLine == perLine - 1 || i == length - 1) std::fprintf(stderr, " :%5u\n", i);
+  }
 }

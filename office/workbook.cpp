@@ -118,8 +118,8 @@ class WorkbookReader {
     workbook_label_s label;
     uint16_t length = 0;
     std::string_view text;
-    readNumbers(in, label.row, label.column, label.xfIndex, length);
-    if (!in.read(text, length)) return false;
+    readNumbers(in, label.row, label.column, label.xfIndex);
+    if (!in.read(length) || !in.read(text, length)) return false;
     label.text = text;
     workbook_.labels.push_back(std::move(label));
     flag(CompoundFlag::labelsFound);

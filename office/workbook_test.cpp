@@ -52,6 +52,7 @@ TEST(Workbook, KeepsABoundedNumberOfRecords) {
       {"empty text", kBof + formula(std::string("\x17\0\0", 3)) + text, 0, 0, 0, 0, Flag::invalidWorkbook},
       {"label", kBof + label("abc", 3) + label("abc", 4) + text, 0, 0, 1, 0,
        FlagSet<Flag>(Flag::labelsFound) | Flag::invalidWorkbook},
+      {"short label", kBof + record(0x204, "1234567") + text, 0, 0, 0, 0, Flag::invalidWorkbook},
       {"strings", kBof + sharedStrings(100, times(100, string)), 0, 0, 0, 30,
        FlagSet<Flag>(Flag::sstStringsFound) | Flag::sstStringsCountLimitReached},
       {"a string that doesn't fit hides nothing", kBof + sharedStrings(2, string + le(9, 2) + "UTF") + text,
