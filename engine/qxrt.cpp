@@ -11,13 +11,15 @@ QXRT_list& listOf(HTTP_client_session& session) {
   return *static_cast<QXRT_list*>(session.user);
 }
 
-// Queries may hold secrets, so logs don't show them.
-std::string_view beforeQuery(std::string_view address) {
-  return address.substr(0, address.find('?'));
-}
-
-int width(std::string_view text) {
-  return static_cast<int>(text.size());
+// For logs: queries may hold secrets, so addresses end at their '?'.
+std::string withoutQueries(std::string_view text) {
+  std::string shown;
+  bool inQuery = false;
+  for (const char c : text) {
+    inQuery = c == '?' || (inQuery && !(BitChars[static_cast<uint8_t>(c)] & bitWhiteSpace));
+    if (!inQuery) shown += c;
+  }
+  return shown;
 }
 
 }  // namespace
@@ -83,15 +85,10 @@ int QXRT::Init(HTTP_client_session& session, _http_query& request) {
 }
 
 int QXRT::Log_session(std::string_view bytes, HTTP_client_session& session, bool sent) {
-  FILE* log = listOf(session).log.get();
-  if (!log) return 0;
-  const std::string_view line = sent ? bytes.substr(0, bytes.find('\r')) : "";
-  const std::string_view start = beforeQuery(line);
-  const std::string_view rest =
-      start.size() < line.size() ? bytes.substr(line.rfind(' ')) : bytes.substr(start.size());
-  fprintf(log, "%p:%s %.*s%.*s", static_cast<void*>(&session), sent ? ">>" : "<<", width(start), start.data(),
-          width(rest), rest.data());
-  fflush(log);
+  if (FILE* log = listOf(session).log.get()) {
+    fprintf(log, "%p:%s %s", static_cast<void*>(&session), sent ? ">>" : "<<", withoutQueries(bytes).c_str());
+    fflush(log);
+  }
   return 0;
 }
 
@@ -122,7 +119,7 @@ int QXRT::ReceiveResponseEnd(HTTP_client_session& session) {
 
 int QXRT::Failure(HTTP_client_session& session, std::string_view bytes) {
   if (FILE* log = listOf(session).log.get()) {
-    fprintf(log, "%p: Failure: %.*s\n", static_cast<void*>(&session), width(bytes), bytes.data());
+    fprintf(log, "%p: Failure: %s\n", static_cast<void*>(&session), withoutQueries(bytes).c_str());
     fflush(log);
   }
   return 0;
@@ -131,10 +128,9 @@ int QXRT::Failure(HTTP_client_session& session, std::string_view bytes) {
 int QXRT::Free(HTTP_client_session& session) {
   QXRT_list& list = listOf(session);
   if (list.log) {
-    const std::string_view address = beforeQuery(session.url);
-    fprintf(list.log.get(), "%p %s in %llds, l:%u s:%u %.*s\n", static_cast<void*>(&list),
+    fprintf(list.log.get(), "%p %s in %llds, l:%u s:%u %s\n", static_cast<void*>(&list),
             list.size() ? "OK" : "NOK", static_cast<long long>(time(nullptr) - list.asked), list.count(),
-            list.size() ? list.size() : list.download.length(), width(address), address.data());
+            list.size() ? list.size() : list.download.length(), withoutQueries(session.url).c_str());
     list.log.reset();
   }
   list.idleUntil = Poll::Now() + list.updateFrequency;

@@ -123,7 +123,9 @@ TEST_F(QxrtTest, DownloadsAreCachedAndLogged) {
   const std::string body = "listed\n.";
   std::string attributes;
   {
-    ListServer server([&](const std::string&) { return page(body); });
+    ListServer server([&](const std::string&) {
+      return page(body).insert(17, "Content-Location: /l?key=secret\r\n");  // behind the status line
+    });
     attributes = "url=" + server.url("/l?key=secret") + " variable=Subject spamcause=Live spamstate=1";
     const auto lists = client(attributes);
     QXRT_context* context = lists->Register(0);

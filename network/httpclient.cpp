@@ -153,7 +153,7 @@ HTTP_client_session* HTTPclient::Send(int descriptor, const sockaddr_in& peer, c
   session->request.version = HTTP_1_1;
   session->request.host = session->host;
   const bool ready = !manager_.Init(*session, session->request);
-  session->chunked = session->request.transferEncoding == "chunked";
+  session->chunked = http_isChunked(session->request.transferEncoding);
 
   session->state = HttpState::sending;
   if (parts.secure && !session->tls) session->state = proxy ? HttpState::askTunnel : HttpState::handshake;

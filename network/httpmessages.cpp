@@ -64,9 +64,12 @@ constexpr FieldRow<Response> kResponseFields11[] = {
     {"Connection", &Response::connection},
 };
 
+bool equal(std::string_view a, std::string_view b) {
+  return TBLOCK::EqualFolded(toBlock(a), toBlock(b), TBLOCK::AsciiLowerTable);
+}
+
 bool beginsWith(std::string_view text, std::string_view prefix) {
-  return text.size() >= prefix.size() && TBLOCK::EqualFolded(toBlock(text.substr(0, prefix.size())),
-                                                             toBlock(prefix), TBLOCK::AsciiLowerTable);
+  return equal(text.substr(0, prefix.size()), prefix);
 }
 
 // Puts texts one behind another while they fit.
@@ -91,10 +94,10 @@ class Writer {
   bool fits_ = true;
 };
 
-// Takes the line at `pos`, which ends at its first control byte; false unless that is a line end.
+// Takes the line at `pos`, which ends at its first control byte but a tab; false unless that is a line end.
 bool takeLine(std::string_view text, size_t& pos, std::string_view& line) {
   const size_t start = pos;
-  while (pos < text.size() && static_cast<uint8_t>(text[pos]) >= ' ') ++pos;
+  while (pos < text.size() && (static_cast<uint8_t>(text[pos]) >= ' ' || text[pos] == '\t')) ++pos;
   line = text.substr(start, pos - start);
   if (text.substr(pos, 1) == "\r") ++pos;
   return text.substr(pos++, 1) == "\n";
@@ -104,11 +107,13 @@ enum class Match { none, value, malformed };
 
 template <size_t N>
 Match readField(const FieldRow<Response> (&rows)[N], std::string_view line, Response& response) {
-  const auto row = std::ranges::find_if(rows, [&](const auto& r) { return beginsWith(line, r.name); });
+  constexpr std::string_view blanks = " \t";
+  const std::string_view name = line.substr(0, line.find_first_of(": \t"));
+  const auto row = std::ranges::find_if(rows, [&](const auto& r) { return equal(r.name, name); });
   if (row == std::end(rows)) return Match::none;
-  const size_t colon = line.find_first_not_of(' ', row->name.size());
+  const size_t colon = line.find_first_not_of(blanks, name.size());
   if (colon == line.npos || line[colon] != ':') return Match::malformed;
-  const size_t value = line.find_first_not_of(' ', colon + 1);
+  const size_t value = line.find_first_not_of(blanks, colon + 1);
   response.*row->value = value == line.npos ? std::string_view{} : line.substr(value);
   return Match::value;
 }
@@ -188,6 +193,11 @@ bool http_parse_url(std::string_view url, std::string_view& host, std::string_vi
   const auto end = std::ranges::find_if(path, [](uint8_t c) { return c <= ' ' || c >= 0x80; });
   path = path.substr(0, static_cast<size_t>(end - path.begin()));
   return true;
+}
+
+bool http_isChunked(const http_field& transferEncoding) {
+  const std::string_view coding = transferEncoding.value_or("");
+  return equal(coding.substr(0, coding.find_last_not_of(" \t") + 1), "chunked");
 }
 
 std::string_view http_nextPiece(std::string_view& body) {

@@ -50,6 +50,9 @@ size_t http_parseResponse(std::string_view text, _http_response& response);
 // Splits an "http://" URL; false, nothing changed, for any other. The host keeps its port.
 bool http_parse_url(std::string_view url, std::string_view& host, std::string_view& path);
 
+// Whether a body with this field comes in chunks.
+bool http_isChunked(const http_field& transferEncoding);
+
 // The next piece of a body that is sent in chunks, cut off its front: at most 8,192 bytes, which end with a
 // line or a tag where there is one.
 std::string_view http_nextPiece(std::string_view& body);

@@ -49,7 +49,8 @@ TEST(HttpMessages, RequestsAreWrittenByVersion) {
 TEST(HttpMessages, ResponsesAreRead) {
   _http_response response;
   const std::string text =
-      "HTTP/1.1 200 OK\r\ncontent-length : 5\r\nServer:\r\nX-Extra: 1\nTransfer-Encoding: a\r\n"
+      "HTTP/1.1 200 OK\r\ncontent-length : 5\r\nServer:\r\nServer-Timing: "
+      "1\nDate:\t\tnow\r\nTransfer-Encoding: a\r\n"
       "Transfer-Encoding:  chunked\r\n\r\nhello";
   EXPECT_EQ(http_parseResponse(text, response), text.size());
   EXPECT_EQ(response.version, HTTP_1_1);
@@ -57,10 +58,11 @@ TEST(HttpMessages, ResponsesAreRead) {
   EXPECT_EQ(response.code(), 200);
   EXPECT_EQ(response.contentLength, "5");
   EXPECT_EQ(response.server, "");
-  EXPECT_FALSE(response.date);
+  EXPECT_EQ(response.date, "now");
+  EXPECT_FALSE(response.expires);
   EXPECT_EQ(response.transferEncoding, "chunked");
   EXPECT_EQ(response.otherLineCount, 1u);
-  EXPECT_EQ(response.otherLines[0], "X-Extra: 1");
+  EXPECT_EQ(response.otherLines[0], "Server-Timing: 1");
   EXPECT_EQ(response.body, "hello");
 
   std::string many = "http/1.0 404 Not Found\r\nTransfer-Encoding: chunked\r\n";
@@ -80,10 +82,9 @@ TEST(HttpMessages, ResponsesAreRead) {
 }
 
 TEST(HttpMessages, MalformedResponsesAreRefused) {
-  for (const char* text :
-       {"", "HTTP/1.1", "HTTP/1.1\r\n", "HTTP/1.12 200 OK\r\n\r\n", "HTTP/1.1 200 OK", "HTTP/1.1 200 OK\r",
-        "HTTP/1.1 200\tOK\r\n\r\n", "HTTP/1.1 200 OK\r\nContent-Length 5\r\n\r\n",
-        "HTTP/1.1 200 OK\r\nServer-Timing: 5\r\n\r\n", "HTTP/1.1 200 OK\r\nServer: x"}) {
+  for (const char* text : {"", "HTTP/1.1", "HTTP/1.1\r\n", "HTTP/1.12 200 OK\r\n\r\n", "HTTP/1.1 200 OK",
+                           "HTTP/1.1 200 OK\r", "HTTP/1.1 200\vOK\r\n\r\n",
+                           "HTTP/1.1 200 OK\r\nContent-Length 5\r\n\r\n", "HTTP/1.1 200 OK\r\nServer: x"}) {
     _http_response response;
     EXPECT_EQ(http_parseResponse(text, response), 0u) << text;
   }

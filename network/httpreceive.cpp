@@ -47,10 +47,9 @@ void HTTPclient::receive(Session& session, bool hungUp) {
     }
     const int error = n < 0 ? errno : 0;
     if (error == EAGAIN && !hungUp) return;
-    const bool ended = !error && !hungUp;
-    if (ended && session.state == HttpState::receiveBody && !session.chunked && !session.remaining)
+    if (!error && session.state == HttpState::receiveBody && !session.chunked && !session.remaining)
       end(session, [&] { manager_.ReceiveResponseEnd(session); });
-    else if (ended || hungUp || error == ECONNRESET)
+    else if (!error || hungUp || error == ECONNRESET)
       end(session, [&] { manager_.Down(session); });
     else
       end(session, [&] { manager_.RecvFailure(error, session); });
@@ -101,7 +100,7 @@ bool HTTPclient::readHeader(Session& session) {
     return false;
   }
   session.state = HttpState::receiveBody;
-  session.chunked = session.response.transferEncoding == "chunked";
+  session.chunked = http_isChunked(session.response.transferEncoding);
   return session.chunked || !session.response.contentLength || readLength(session, header);
 }
 
