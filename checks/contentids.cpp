@@ -62,10 +62,9 @@ Forgery judge(const TQXMSG& message, TBLOCK text, uint32_t& address) {
 
   TMIMEOLEID cid(message.pool);
   if (text.find('$') >= 0) cid.parse(text, date);
-  if (cid.isMimeOle) {
-    if (cid.flags) return kMalformed;
-    // Short ids of this form have no time.
-    if (id.isMimeOle && id.stamp && cid.stamp)
+  if (cid.flags) return kMalformed;
+  if (cid.stamp) {  // short ids of this form have no time
+    if (id.stamp)
       if (const Forgery found = besideMessageId(cid, id, message.header.hdrMimeOle, address)) return found;
     if (boundary.found && isOfOtherHour(cid.fileTime, boundary.stamp, date.zone)) return kOtherHour;
     if (id.isMimeOle && boundary.found && ticks(boundary.stamp) % second == ticks(cid.fileTime) % second &&

@@ -61,6 +61,7 @@ TEST(ContentIds, FitTheBoundary) {
 
   EXPECT_EQ(withBoundary(oleId(kDate, 500), oleId(kDate - 7, 0)), "");
   EXPECT_EQ(withBoundary(oleId(kDate, 500), oleId(kDate - 7, 0, "08080808", "other")), "Forged cid11 (300)");
+  EXPECT_EQ(withBoundary(oleId(kDate, 500), "l5k6mb$h1s$2@news.example"), "");  // has no time
 }
 
 }  // namespace

@@ -162,10 +162,11 @@ int32_t checkTracking(const TQXMSG& message) {
     }
   }
 
+  const TBLOCK idStart = id.first(ScanLimits::messageId);
   for (const TIMGITEM& item : images) {
     TBLOCK file = fileOf(item.image);
     const TBLOCK name = TBLOCK::BlockBeforeChar(file, '.');
-    if (name.len >= kNameLength && has(id, name) && has(boundary, name)) return 4;
+    if (name.len >= kNameLength && has(idStart, name) && has(boundary, name)) return 4;
   }
 
   if (std::ranges::any_of(links, [=](const auto& link) { return checkUrlTracking(link.url, address); }) ||

@@ -11,7 +11,7 @@ struct ScanLimits {
   static constexpr uint32_t embedDepth = 3;          // messages within messages
   static constexpr uint32_t embeddedScans = 32;      // inner scans of one outermost message
   static constexpr uint32_t addressLength = 320;     // of addresses and names that are looked for in texts
-  static constexpr uint32_t messageId = 1024;        // bytes of a Message-ID that may hold a relay's own id
+  static constexpr uint32_t messageId = 1024;        // bytes of a Message-ID that may hold another id
   static constexpr uint32_t nameWords = 100;         // of a display name, compared with the address
   static constexpr uint32_t senderEchoes = 65536;    // bytes of a display name's pieces that are listed
   static constexpr uint32_t patternWords = 256;      // words of an address text that later ones may repeat
