@@ -121,6 +121,17 @@ bool readConfig(pdf_config_s& c, const char* path) {
   return !c.countDictionary || (!c.countSuspiciousKeys.empty() && !c.countInterestingKeys.empty());
 }
 
+// "FlateChunkSize" as "flate chunk size", "FindEOF" as "find EOF".
+std::string wordsOf(std::string_view key) {
+  const auto isSmall = [&](size_t i) { return i < key.size() && toLower(key[i]) == key[i]; };
+  std::string words;
+  for (size_t i = 0; i < key.size(); ++i) {
+    if (i && !isSmall(i) && (isSmall(i - 1) || isSmall(i + 1))) words += ' ';
+    words += isSmall(i + 1) ? toLower(key[i]) : key[i];
+  }
+  return words;
+}
+
 }  // namespace
 
 std::shared_ptr<const pdf_config_s> pdf_config() {
@@ -146,22 +157,42 @@ uint8_t pdf_config_read(const char* path) try {
 
 void print(Dump& out, const pdf_config_s& config) {
   pdf_config_s copy = config;
+  const std::vector<Setting> settings = settingsOf(copy);
+  auto setting = settings.begin();
+  using Lists = std::vector<std::pair<const char*, pdf_config_s::Names>>;
+  // The settings up to the one named `end`, then lists.
+  const auto group = [&](const std::string& name, std::string_view end, const Lists& lists) {
+    out.line(false, "displaying %s configuration", name.c_str());
+    out.indent(2);
+    for (; setting != settings.end() && setting->name != end; ++setting) {
+      const std::string label = wordsOf(setting->name);
+      if (const auto* flag = std::get_if<bool*>(&setting->target)) {
+        out.line(true, "%s: %s", label.c_str(), **flag ? "true" : "false");
+      } else if (const auto* number = std::get_if<uint32_t*>(&setting->target)) {
+        out.line(true, "%s: %u", label.c_str(), **number);
+      }
+    }
+    for (const auto& [label, names] : lists) out.list(label, names);
+    out.indent(-2);
+    out.line(false, "end of %s configuration", name.c_str());
+  };
+  pdf_config_s::Names filters;
+  for (size_t i = 0; i < std::size(config.filterEnabled); ++i) {
+    if (config.filterEnabled[i]) filters.emplace_back(filter_name(static_cast<PdfFilterId>(i)));
+  }
+
   out.line(false, "displaying configuration");
   out.indent(2);
-  for (const Setting& setting : settingsOf(copy)) {
-    const std::string name(setting.name);
-    if (const auto* flag = std::get_if<bool*>(&setting.target)) {
-      out.line(true, "%s: %s", name.c_str(), **flag ? "true" : "false");
-    } else if (const auto* number = std::get_if<uint32_t*>(&setting.target)) {
-      out.line(true, "%s: %u", name.c_str(), **number);
-    }
-  }
-  out.line(true, "ExtractFiles: %s", extractFilesWords[static_cast<size_t>(copy.extractFiles)]);
-  out.list("ExtractFilesWhitelist: ", copy.extractFilesWhitelist);
-  out.list("DisabledVulnerabilities: ", copy.disabledVulnerabilities);
-  out.list("CountInterestingKeys: ", copy.countInterestingKeys);
-  out.list("CountSuspiciousKeys: ", copy.countSuspiciousKeys);
-  out.list("ObjStmSuspiciousFilters: ", copy.objStmSuspiciousFilters);
+  group("document", "DetectDictURI",
+        {{"extract files: ", {extractFilesWords[static_cast<size_t>(config.extractFiles)]}},
+         {"extract files whitelist: ", config.extractFilesWhitelist},
+         {"disabled vulnerabilities: ", config.disabledVulnerabilities}});
+  group("object", "FilterEnabled",
+        {{"interesting keys: ", config.countInterestingKeys},
+         {"suspicious keys: ", config.countSuspiciousKeys}});
+  group("filter", "",
+        {{"enabled filters: ", filters},
+         {"suspicious filters of object streams: ", config.objStmSuspiciousFilters}});
   out.indent(-2);
   out.line(false, "end of configuration");
 }

@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "core/flagset.h"
+#include "ostrel_export.h"
 #include "pdf/config.h"
 #include "pdf/filters.h"
 #include "toolkit/budget.h"
@@ -323,8 +324,8 @@ struct pdf_document_s {
 
  private:
   friend pdf_object_s& document_object_add(pdf_document_s& document, pdf_object_s object);
-  friend pdf_object_s* document_get_object(const pdf_document_s& document, pdf_object_id_s id,
-                                           PdfWanted wanted);
+  OSTREL_EXPORT friend pdf_object_s* document_get_object(const pdf_document_s& document, pdf_object_id_s id,
+                                                         PdfWanted wanted);
 
   struct SameId {
     pdf_object_s* first[4] = {};  // by PdfWanted
@@ -346,4 +347,5 @@ void document_text_add(pdf_document_s& document, pdf_text_s text);
 void document_embedded_file_add(pdf_document_s& document, pdf_embedded_file_s file);
 
 // The first object of that id that will do, or null.
-pdf_object_s* document_get_object(const pdf_document_s& document, pdf_object_id_s id, PdfWanted wanted);
+OSTREL_EXPORT pdf_object_s* document_get_object(const pdf_document_s& document, pdf_object_id_s id,
+                                                PdfWanted wanted);

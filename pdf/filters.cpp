@@ -191,28 +191,24 @@ const pdf_filter_s* pdf_filter(std::string_view name) {
   return filter == std::end(filters) ? nullptr : filter;
 }
 
+std::string_view filter_name(PdfFilterId id) {
+  const auto* filter =
+      std::find_if(std::begin(filters), std::end(filters), [=](const auto& f) { return f.id == id; });
+  return filter == std::end(filters) ? "Unknown" : filter->name;
+}
+
 Results filter_decode(const pdf_filter_s& filter, std::string_view data, const pdf_config_s& config,
                       Budget& budget, std::string& out) try {
   out.clear();
-  const auto id = static_cast<size_t>(filter.id);
-  if (id >= std::size(config.filterEnabled) || !config.filterEnabled[id]) return DecodeResult::unsupported;
+  if (!can_decode(filter.id) || !config.filterEnabled[static_cast<size_t>(filter.id)])
+    return DecodeResult::unsupported;
   if (data.empty()) return DecodeResult::empty;
   if (filter.id == PdfFilterId::flate) return decodeFlate(data, config, budget, out);
 
-  Results result;
-  switch (filter.id) {
-    case PdfFilterId::asciiHex:
-      result = decodeAsciiHex(data, budget.left(), out);
-      break;
-    case PdfFilterId::ascii85:
-      result = decodeAscii85(data, budget.left(), out);
-      break;
-    case PdfFilterId::runLength:
-      result = decodeRunLength(data, budget.left(), out);
-      break;
-    default:
-      return DecodeResult::unsupported;
-  }
+  const auto decode = filter.id == PdfFilterId::asciiHex  ? decodeAsciiHex
+                      : filter.id == PdfFilterId::ascii85 ? decodeAscii85
+                                                          : decodeRunLength;
+  Results result = decode(data, budget.left(), out);
   if (!budget.take(out.size())) result = DecodeResult::malicious;
   if (!result.has(DecodeResult::decoded)) out.clear();
   return result;

@@ -38,8 +38,15 @@ struct pdf_filter_s {
 };
 using PdfFilters = std::vector<const pdf_filter_s*>;
 
+// Whether there is a decoder. The other filters are only recognised.
+constexpr bool can_decode(PdfFilterId id) {
+  return id <= PdfFilterId::runLength && id != PdfFilterId::lzw;
+}
+
 // Null for an unknown name. Case doesn't count.
 const pdf_filter_s* pdf_filter(std::string_view name);
+
+std::string_view filter_name(PdfFilterId id);  // in full
 
 // How a decoder fared. Data may be decoded though part of it was malformed.
 enum class DecodeResult { decoded, skipped, empty, outOfMemory, malicious, malformed, unsupported, internal };

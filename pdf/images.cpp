@@ -23,8 +23,8 @@ void check_image(pdf_object_s& object) {
     object.flags.set(PdfObjectFlag::invalidImageSize);
   if (!object.stream) return;
   const PdfFilters& filters = object.stream->filters;
-  for (const pdf_filter_s* filter : filters) {
-    if (filter->imageSpecific && (!image || filter != filters.back()))
+  for (size_t i = 0; i < filters.size(); ++i) {
+    if (filters[i]->imageSpecific && (!image || i + 1 < filters.size()))
       object.flags.set(PdfObjectFlag::invalidImageSpecificFilter);
   }
 }

@@ -110,8 +110,9 @@ PdfFilters readFilters(std::string_view dictionary) {
   PdfFilters filters;
   const auto add = [&](std::string_view name) {
     const pdf_filter_s* filter = pdf_filter(name);
-    if (filter && filter->name == name) filters.push_back(filter);
-    return filter != nullptr;
+    if (!filter || filter->name != name) return false;
+    filters.push_back(filter);
+    return true;
   };
   while (const auto token = find_token(PdfPattern::filterToken, dictionary)) {
     dictionary.remove_prefix(token->end);

@@ -1,6 +1,7 @@
 #include "pdf/print.h"
 
 #include <array>
+#include <optional>
 #include <string>
 
 #include "pdf/object.h"
@@ -108,6 +109,16 @@ void printFlags(Dump& out, FlagSet<Flag> flags, const std::string_view (&names)[
   out.flags("flags: ", flags.bits(), rows);
 }
 
+const char* yesNo(bool value) {
+  return value ? "true" : "false";
+}
+
+std::vector<std::string> namesOf(const PdfFilters& filters) {
+  std::vector<std::string> names;
+  for (const pdf_filter_s* filter : filters) names.emplace_back(filter->name);
+  return names;
+}
+
 constexpr int width = 120;  // of data
 
 void printData(Dump& out, const char* label, std::string_view data, size_t limit = width * 600) {
@@ -125,35 +136,39 @@ void printCounters(Dump& out, const pdf_document_s& d) {
   const struct {
     const char* label;
     size_t value;
+    std::optional<uint32_t> percent = {};
   } counters[] = {
       {"pages", d.pages},
       {"objects", d.objects.size()},
-      {"malformed objects", d.malformedObjects},
       {"trailers", d.trailers.size()},
       {"xref tables", d.xrefs.size()},
-      {"object streams", d.objectStreams},
-      {"objects in object streams", d.objectsInObjectStreams},
-      {"images", d.images},
-      {"encoded streams", d.encodedStreams},
-      {"encrypted streams", d.encryptedStreams},
-      {"decoded streams", d.decodedStreams},
-      {"skipped decodings", d.skippedDecodings},
-      {"unsupported filters", d.unsupportedFilters},
+      {"malformed object", d.malformedObjects},
+      {"object stream", d.objectStreams},
+      {"object in object streams", d.objectsInObjectStreams},
+      {"image", d.images},
+      {"encoded stream", d.encodedStreams},
+      {"encrypted stream", d.encryptedStreams},
+      {"decoded stream", d.decodedStreams},
+      {"skipped decoding", d.skippedDecodings},
+      {"unsupported filter", d.unsupportedFilters},
       {"empty decoded data", d.emptyDecodedData},
       {"malicious decoded data", d.maliciousDecodedData},
       {"malformed decoded data", d.malformedDecodedData},
-      {"abbreviated filters", d.abbreviatedFilters},
-      {"filters in the longest sequence", d.longestFilterSequence},
-      {"hex strings replaced", d.hexStringsReplaced},
-      {"hex escapes in dictionaries", d.hexDictEscapes},
-      {"percent of their bytes", d.hexDictPercent},
-      {"octal escapes in URIs", d.octalUriEscapes},
-      {"percent of their bytes", d.octalPercent},
-      {"hex escapes in scripts", d.hexJavascriptEscapes},
-      {"percent of their bytes", d.hexJavascriptPercent},
-      {"text characters", d.totalTextCharacters},
+      {"abbreviated filter", d.abbreviatedFilters},
+      {"filter in the longest sequence", d.longestFilterSequence},
+      {"hex string replaced", d.hexStringsReplaced},
+      {"hex decoded dictionary", d.hexDictEscapes, d.hexDictPercent},
+      {"octal decoded URI", d.octalUriEscapes, d.octalPercent},
+      {"hex decoded javascript", d.hexJavascriptEscapes, d.hexJavascriptPercent},
+      {"text character", d.totalTextCharacters},
   };
-  for (const auto& counter : counters) out.line(true, "# of %s: %zu", counter.label, counter.value);
+  for (const auto& [label, value, percent] : counters) {
+    if (percent) {
+      out.line(true, "# of %s: %zu - %u%%", label, value, *percent);
+    } else {
+      out.line(true, "# of %s: %zu", label, value);
+    }
+  }
 }
 
 void printFindings(Dump& out, const pdf_document_s& d) {
@@ -196,47 +211,61 @@ void printObject(Dump& out, const pdf_object_s& object, bool withData) {
     out.line(true, "image width: %d", object.imageWidth);
     out.line(true, "image height: %d", object.imageHeight);
     out.line(true, "bits per component: %d", object.bitsPerComponent);
-    out.line(true, "interpolate: %s", object.interpolate ? "true" : "false");
+    out.line(true, "interpolate: %s", yesNo(object.interpolate));
   }
-  printData(out, "raw dictionary", object.dictionary);
+  out.text(true, "raw dictionary (%zu): ", object.dictionary.size());
+  out.bytes(object.dictionary);
   if (!object.suspiciousOptions.empty()) out.list("suspicious options: ", object.suspiciousOptions);
   if (object.plain()) printData(out, "body", object.body);
   if (object.stream) {
     out.line(true, "raw size: %u", object.stream->rawSize);
     printFlags(out, object.stream->flags, streamFlags);
-    std::vector<std::string> filters;
-    for (const pdf_filter_s* filter : object.stream->filters) filters.emplace_back(filter->name);
-    if (!filters.empty()) out.list("filters: ", filters);
+    if (!object.stream->filters.empty()) out.list("filters: ", namesOf(object.stream->filters));
     if (withData) {
       printData(out, "stream", object.data().data() ? object.data() : object.stream->raw);
     } else {
       out.line(true, "stream: not displayed");
     }
+    out.line(false, "endstream");
   }
   out.indent(-2);
   out.line(false, "endobject %u %u", object.id.number, object.id.generation);
 }
 
-void printStatistics(Dump& out, const pdf_filter_stat_s& statistics) {
-  constexpr const char* names[] = {"ASCIIHexDecode",  "ASCII85Decode",  "LZWDecode",   "FlateDecode",
-                                   "RunLengthDecode", "CCITTFaxDecode", "JBIG2Decode", "DCTDecode",
-                                   "JPXDecode",       "Crypt",          "Unknown"};
-  const auto line = [&](const std::string& name, const pdf_filter_stat_s::Counts& c) {
-    out.line(true, "%s: usage %u, success %u, skipped %u, failure %u", name.c_str(), c.usage, c.success,
-             c.skipped, c.failure);
-  };
+void printStatistics(Dump& out, const pdf_document_s& document) {
+  const auto& enabled = document.config->filterEnabled;
+  const auto count = [&](const char* label, uint32_t value) { out.line(true, "%-12s: %u", label, value); };
   out.line(false, "filter statistics");
   out.indent(2);
-  for (size_t i = 0; i < std::size(names); ++i) {
-    if (statistics.filters[i].usage) line(names[i], statistics.filters[i]);
-  }
-  for (const auto& [filters, counts] : statistics.sequences) {
-    std::string sequence = "sequence";
-    for (const pdf_filter_s* filter : filters) sequence += " " + std::string(filter->name);
-    line(sequence, counts);
+  for (size_t i = 0; i < document.filterStatistics.filters.size(); ++i) {
+    const auto& counts = document.filterStatistics.filters[i];
+    if (!counts.usage) continue;
+    const auto id = static_cast<PdfFilterId>(i);
+    out.line(false, "filter %-10s", std::string(filter_name(id)).c_str());
+    out.indent(2);
+    out.line(true, "is supported: %s", yesNo(can_decode(id)));
+    out.line(true, "is enabled  : %s", yesNo(i < std::size(enabled) && enabled[i]));
+    count("usage", counts.usage);
+    count("success", counts.success);
+    count("skipped", counts.skipped);
+    count("failure", counts.failure);
+    out.indent(-2);
   }
   out.indent(-2);
   out.line(false, "end of filter statistics");
+
+  out.line(false, "filter sequence statistics");
+  out.indent(2);
+  for (const auto& [filters, counts] : document.filterStatistics.sequences) {
+    out.list("filter sequence: ", namesOf(filters));
+    out.indent(2);
+    count("usage", counts.usage);
+    count("success", counts.success);
+    count("failure", counts.failure);
+    out.indent(-2);
+  }
+  out.indent(-2);
+  out.line(false, "end of filter sequence statistics");
 }
 
 }  // namespace
@@ -256,7 +285,7 @@ void print(Dump& out, const pdf_document_s& document, uint8_t options) {
   printFindings(out, document);
   if (options & PDF_PRINT_STATISTICS) {
     pdf_patterns().print(out);
-    printStatistics(out, document.filterStatistics);
+    printStatistics(out, document);
   }
   if (options & PDF_PRINT_CONFIG) print(out, *document.config);
   if (options & PDF_PRINT_OBJECTS) {

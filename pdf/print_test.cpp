@@ -30,7 +30,10 @@ TEST(PdfPrint, ShowsWhatIsAskedFor) {
   const std::string all = printed(document, 0xFF);
   for (const char* text :
        {"object 1 0\n", "type: XObject\n", "subtype: Image\n", "filters: DCT, Fl\n", "secret", "/Size 2",
-        "free 1", "ObjectCountLimit: 10000\n", "sequence DCT Fl: usage 1", "endobject 1 0\n"}) {
+        "free 1", "object count limit: 10000\n", "enabled filters: ASCIIHexDecode, ",
+        "URI count limit: 100\n", "filter DCTDecode \n", "is supported: false\n", "usage       : 1\n",
+        "filter sequence: DCT, Fl\n", "# of hex decoded dictionary: 0 - 0%\n", "endstream\n",
+        "endobject 1 0\n"}) {
     EXPECT_THAT(all, testing::HasSubstr(text));
   }
   EXPECT_THAT(printed(document, PDF_PRINT_DOCUMENT | PDF_PRINT_OBJECTS),

@@ -59,6 +59,15 @@ class Places {
   PdfPattern key_;
 };
 
+template <class Test>
+std::vector<pdf_object_s*> objectsWith(pdf_document_s& document, Test test) {
+  std::vector<pdf_object_s*> objects;
+  for (pdf_object_s& object : document.objects) {
+    if (test(object)) objects.push_back(&object);
+  }
+  return objects;
+}
+
 }  // namespace
 
 std::optional<PdfToken> find_token(PdfPattern pattern, std::string_view text) {
@@ -220,4 +229,19 @@ std::vector<pdf_object_s*> document_get_referenced_objects(const pdf_document_s&
     if (object) objects.push_back(object);
   }
   return objects;
+}
+
+std::vector<pdf_object_s*> document_get_objects_with_flag(pdf_document_s& document, uint32_t flags) {
+  return objectsWith(document, [=](const pdf_object_s& object) { return object.flags.bits() & flags; });
+}
+
+std::vector<pdf_object_s*> document_get_objects_with_token(pdf_document_s& document, PdfPattern token) {
+  return objectsWith(document, [=](const pdf_object_s& object) {
+    return !object.dictionary.empty() && pdf_regexp_get(token).find(object.dictionary);
+  });
+}
+
+std::optional<pdf_object_id_s> document_get_identifier_referenced_object(std::string_view text,
+                                                                         PdfPattern key) {
+  return document_extract_object_reference(text, key);
 }

@@ -68,8 +68,17 @@ std::optional<PdfStrings> document_extract_all_string_values(pdf_document_s& doc
                                                              std::string_view text, PdfPattern key);
 
 // The first object of that id whose stream can be read and isn't empty, or null.
-pdf_object_s* document_get_object_and_stream(pdf_document_s& document, pdf_object_id_s id);
+OSTREL_EXPORT pdf_object_s* document_get_object_and_stream(pdf_document_s& document, pdf_object_id_s id);
 
 // The objects that the references in a text lead to, as often as they stand there.
-std::vector<pdf_object_s*> document_get_referenced_objects(const pdf_document_s& document,
-                                                           std::string_view text);
+OSTREL_EXPORT std::vector<pdf_object_s*> document_get_referenced_objects(const pdf_document_s& document,
+                                                                         std::string_view text);
+
+// For hosts: the objects that have any of these of the first 32 flags, those whose dictionary a pattern
+// matches, and the reference behind a key.
+OSTREL_EXPORT std::vector<pdf_object_s*> document_get_objects_with_flag(pdf_document_s& document,
+                                                                        uint32_t flags);
+OSTREL_EXPORT std::vector<pdf_object_s*> document_get_objects_with_token(pdf_document_s& document,
+                                                                         PdfPattern token);
+OSTREL_EXPORT std::optional<pdf_object_id_s> document_get_identifier_referenced_object(std::string_view text,
+                                                                                       PdfPattern key);

@@ -92,4 +92,17 @@ TEST_F(PdfValues, References) {
   EXPECT_EQ(document_get_object_and_stream(document, {1, 0}), nullptr);
 }
 
+TEST_F(PdfValues, ObjectsForHosts) {
+  const auto ids = [](const std::vector<pdf_object_s*>& objects) {
+    std::string out;
+    for (const pdf_object_s* object : objects) out += std::to_string(object->id.number) + " ";
+    return out;
+  };
+  self->flags.set(PdfObjectFlag::uri);
+  EXPECT_EQ(ids(document_get_objects_with_flag(document, 3)), "1 ");
+  EXPECT_EQ(ids(document_get_objects_with_token(document, PdfPattern::rawInteger)), "1 3 5 ");
+  EXPECT_EQ(document_get_identifier_referenced_object("/F 2 0 R", PdfPattern::fToken),
+            (pdf_object_id_s{2, 0}));
+}
+
 }  // namespace

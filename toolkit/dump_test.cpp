@@ -48,14 +48,14 @@ TEST(DumpTest, WrapsAndShortensData) {
 }
 
 TEST(DumpTest, TellsHowPatternsWereUsed) {
-  const PatternTable::Row rows[] = {{"one", "1"}, {"other", "2"}};
+  const PatternTable::Row rows[] = {{"one", "1(3)?"}, {"other", "2"}};
   const PatternTable table(rows);
   EXPECT_EQ(written([&](std::FILE* file) {
               Dump dump(file);
               table[0].print(dump, "21", table[0].find("21"));
               table.print(dump);
             }),
-            "input buffer: 21\nregexp: 1\nmatch 0: 1\nmatch 1: NULL\nmatch 2: NULL\nmatch 3: NULL\n"
+            "input buffer: 21\nregexp: 1(3)?\nmatch 0: 1\nmatch 1: NULL\n"
             "regexp statistics\n  - regexp \"one\" used 1 times\nend of regexp statistics\n");
 }
 

@@ -76,7 +76,8 @@ void Pattern::print(Dump& out, std::string_view text, const std::optional<Match>
   out.printable(text);
   out.line(false, "regexp: %s", pattern_.c_str());
   if (!match) out.line(false, "no match");
-  for (size_t i = 0; match && i <= match->groups.size(); ++i) {
+  const size_t groups = literal_ ? 0 : std::min<size_t>(compiled_.group_count - 1, Match().groups.size());
+  for (size_t i = 0; match && i <= groups; ++i) {
     out.text(false, "match %zu: ", i);
     out.printable(match->group(i).empty() ? "NULL" : match->group(i));
   }

@@ -19,7 +19,8 @@ constexpr size_t endRecordSize = 22, centralHeaderSize = 46, localHeaderSize = 3
 
 constexpr uint64_t missing = 1, incomplete = 2;
 constexpr FlagName archiveFlags[] = {{missing, "EOCD missing"}, {incomplete, "EOCD incomplete"}};
-constexpr FlagName entryFlags[] = {{1, "encrypted file"}};
+constexpr uint64_t encryptedFile = 1, decompressed = 2;
+constexpr FlagName entryFlags[] = {{encryptedFile, "encrypted file"}, {decompressed, "decompressed"}};
 
 bool stands(std::string_view data, std::string_view signature, uint64_t offset) {
   return offset < data.size() && data.substr(static_cast<size_t>(offset)).starts_with(signature);
@@ -229,9 +230,12 @@ ZipResult ZipArchive::extract(const ZipEntry& entry, Budget& budget, std::string
     const auto* data = reinterpret_cast<const Bytef*>(out.data());
     sound = crc32(0, data, static_cast<uInt>(unpacked.out)) == entry.checksum;
   }
-  if (sound) return ZipResult::ok;
-  out.clear();
-  return ZipResult::damaged;
+  if (!sound) {
+    out.clear();
+    return ZipResult::damaged;
+  }
+  entry.extracted = true;
+  return ZipResult::ok;
 }
 
 void ZipArchive::print(Dump& out, const char* name) const {
@@ -240,13 +244,16 @@ void ZipArchive::print(Dump& out, const char* name) const {
   out.line(true, "filename: %s", name);
   out.flags("flags: ", flags_, archiveFlags);
   out.line(true, "compressed files (%zu)", entries_.size());
+  size_t extracted = 0;
   for (const ZipEntry& e : entries_) {
+    extracted += e.extracted;
     out.line(true, "%s", e.name.c_str());
     out.indent(2);
-    out.flags("flags: ", e.encrypted, entryFlags);
+    out.flags("flags: ", (e.encrypted ? encryptedFile : 0) | (e.extracted ? decompressed : 0), entryFlags);
     out.line(true, "size: %" PRIu64 " uncompressed, %" PRIu64 " compressed", e.size, e.compressedSize);
     out.line(true, "compression method: %s", methodName(e.method));
     out.indent(-2);
   }
+  out.line(true, "decompressed files: %zu", extracted);
   out.indent(-2);
 }

@@ -28,6 +28,7 @@ struct ZipEntry {
   uint32_t checksum = 0;
   uint64_t offset = 0;  // of its local header
   bool encrypted = false;
+  mutable bool extracted = false;  // told by print
 };
 
 class ZipArchive {
