@@ -91,7 +91,7 @@ typedef struct QXSCANPARAMS {
   uint32_t messageLength;
   const char* message;
   const char* messageFile;
-  const char* mailbox; /* the recipient; selects his white lists */
+  const char* mailbox; /* the recipient, see below */
   uint32_t firstListLength;
   const char* firstList; /* "-" and a black sender, "+" a white one, "=" a white recipient, a line each */
   uint32_t secondListLength;
@@ -131,6 +131,10 @@ typedef struct QXSCANPARAMS {
  * write to himself, those with a "*" neither for one recipient in the sender's own domain: forgers like both.
  * The second list is read after the first and in the same way, such as a user's own behind that of his
  * domain.
+ *
+ * The mailbox, "jo@own.example", selects two files in /etc/fenmor/Mail/own.example/jo, with an entry a line:
+ * domains in "whitedomains", addresses in "whiteaddresses". Mail from these senders is clean, whatever it
+ * holds, unless the header alone or the configuration's lists have decided before.
  *
  * With QX_WANT_HEADER a host delivers `header` in place of the first headerBlockLength bytes. It has the
  * fields of the message, then "X-ANTISPAM-AGENT: " with the version, when there is a buffer for it, and
