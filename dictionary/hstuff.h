@@ -50,9 +50,8 @@ class HSTUFF {
   static std::shared_ptr<const HSTUFF> embedded();
   ~HSTUFF();
 
-  // Compiles all rule and pattern lines, equal patterns once. Appends a line for each one that fails to the
-  // file `logPath`, when given.
-  void precompile(const char* logPath = nullptr);
+  // Compiles all rule and pattern lines, equal patterns once. Tells what is wrong with those that fail.
+  void precompile(std::vector<std::string>* problems = nullptr);
   bool precompiled() const { return !compiled_.empty(); }
   // The compiled form of a rule or pattern line; null before precompile().
   const CompiledLine* compiled(const TQKLINE& line) const;

@@ -2,15 +2,9 @@
 
 #include <algorithm>
 
-#include "dictionary/ownfile.h"
+#include "dictionary/hostfile.h"
 
 namespace {
-
-OwnFile load(const char* path, bool own, BLOCK& out) {
-  out.empty();
-  if (own) return loadOwnFile(path, out);
-  return out.loadFrom(path) ? OwnFile::loaded : OwnFile::unreadable;
-}
 
 const TQKFILE* loadImage(BLOCK& out, const char* path) {
   return out.loadFrom(path) ? setupKeywords(out) : nullptr;
@@ -33,11 +27,9 @@ const TQKFILE* KwLoadKeywordsContext(BLOCK* out, const char* base, const char* l
   merger.Clean();
   std::vector<std::string> merged;  // the paths of the images
   const auto merge = [&](const char* path) {
-    const OwnFile result = load(path, own, *out);
-    if (result == OwnFile::foreign)
-      problems.push_back(path + std::string(foreignFile));
-    else if (result != OwnFile::loaded)
-      problems.push_back(path + std::string(": can't be read"));
+    out->empty();
+    if (const HostFile result = loadHostFile(path, own, *out); result != HostFile::loaded)
+      problems.push_back(faultOf(path, result));
     else if (const TQKFILE* image = setupKeywords(*out); !image)
       problems.push_back(path + std::string(": no keyword image"));
     else if (!merger.AddKwFile(image))
@@ -47,10 +39,10 @@ const TQKFILE* KwLoadKeywordsContext(BLOCK* out, const char* base, const char* l
   };
   if (base) merge(base);
 
-  const OwnFile result = load(list, own, context->list);
-  if (result == OwnFile::foreign) problems.push_back(list + std::string(foreignFile));
-  const bool listed = result == OwnFile::loaded;
-  if (!listed) context->list.empty();
+  context->list.empty();
+  const HostFile result = loadHostFile(list, own, context->list);
+  const bool listed = result == HostFile::loaded;
+  if (!listed && result != HostFile::missing) problems.push_back(faultOf(list, result));
   for (const TBLOCK line : TBLOCKVECT(context->list.block(), false, false)) {
     const TBLOCK name = line.firstWord();
     if (name.empty() || name.front() == '#') continue;

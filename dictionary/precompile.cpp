@@ -1,6 +1,5 @@
 #include <algorithm>
 
-#include "dictionary/compilelog.h"
 #include "dictionary/hstuff.h"
 #include "dictionary/ruleneeds.h"
 #include "dictionary/tqexpr.h"
@@ -57,7 +56,7 @@ CompiledLine HSTUFF::compile(const TQKSECTION& section, const TQKLINE& line, con
   return compiled;
 }
 
-void HSTUFF::precompile(const char* logPath) {
+void HSTUFF::precompile(std::vector<std::string>* problems) {
   compiled_.clear();
   patterns_ = std::make_unique<REGEXPOOL>();
   std::vector<CompiledLine> all(image_->lineCount);
@@ -68,8 +67,8 @@ void HSTUFF::precompile(const char* logPath) {
     for (const TQKLINE& line : lines(section)) {
       CompiledLine& compiled = all[line.id] = compile(*section, line, nullptr, patterns_.get());
       if (compiled.rule) needs->add(line.id, *compiled.rule);
-      if (!logPath) continue;
-      if (const std::string error = errorOf(compiled); !error.empty()) logWarning(logPath, error);
+      if (!problems) continue;
+      if (std::string error = errorOf(compiled); !error.empty()) problems->push_back(std::move(error));
     }
   }
   compiled_ = std::move(all);

@@ -1,6 +1,6 @@
 #include "dictionary/qxconfig.h"
 
-#include "dictionary/ownfile.h"
+#include "dictionary/hostfile.h"
 
 namespace {
 
@@ -58,10 +58,8 @@ void QxConfig::Init(const char* text) {
 }
 
 void QxConfig::LoadConfig(const char* path) {
-  if (*path == '/')
-    text_.loadFrom(path, 0, true);
-  else if (loadOwnFile(path, text_) == OwnFile::foreign)
-    problems.push_back(std::string(path) + foreignFile);
+  const HostFile result = loadHostFile(path, *path != '/', text_);
+  if (result != HostFile::loaded && result != HostFile::missing) problems.push_back(faultOf(path, result));
   text_.add('\n');
 }
 
@@ -88,6 +86,7 @@ void QxConfig::ReadConfig(TBLOCK text) {
       section = TBLOCK::BlockCompareStr(line, "[common]") ? &commonKeys : &ignored;
       for (const Section& known : kSections)
         if (TBLOCK::BlockCompareStr(line, known.header)) section = &known;
+      if (section == &ignored) problems.push_back("configuration: no list has the name " + STR(line));
       continue;
     }
     ++lineCount;

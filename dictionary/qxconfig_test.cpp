@@ -49,6 +49,7 @@ TEST_F(QxConfigTest, SortsItemsIntoBlackAndWhiteLists) {
   EXPECT_EQ(config.blackUrls[0].view(), "http://a");
   EXPECT_EQ(config.whiteSubjects[0].view(), "hello");
   EXPECT_EQ(config.lineCount, 8u);
+  EXPECT_EQ(config.problems, std::vector<std::string>{"configuration: no list has the name [unknown]"});
 }
 
 TEST_F(QxConfigTest, LayersFilesBeforeTheCallersText) {

@@ -1,19 +1,34 @@
 #include "engine/context.h"
 
+#include <fcntl.h>
+#include <unistd.h>
+
+#include <cstdio>
+
 #include "core/lsh.h"
-#include "dictionary/compilelog.h"
 #include "office/document.h"
 #include "pdf/pdf.h"
 
 namespace {
 
 // The dictionary that a patch list makes; null when it makes none.
-std::shared_ptr<const HSTUFF> loadPatched(const std::string& list, KwContext*& buffers, const char* log) {
+std::shared_ptr<const HSTUFF> loadPatched(const std::string& list, KwContext*& buffers,
+                                          std::vector<std::string>& problems) {
   BLOCK image;
-  if (!KwLoadKeywordsContext(&image, nullptr, list.c_str(), buffers)) return nullptr;
-  auto dictionary = HSTUFF::load(std::move(image));
-  if (dictionary) dictionary->precompile(log);
+  const bool made = KwLoadKeywordsContext(&image, nullptr, list.c_str(), buffers);
+  problems.insert(problems.end(), buffers->problems.begin(), buffers->problems.end());
+  auto dictionary = made ? HSTUFF::load(std::move(image)) : nullptr;
+  if (dictionary) dictionary->precompile(&problems);
   return dictionary;
+}
+
+// Adds to the log that the configuration names. Creates it when there is none, but follows no symbolic link.
+bool logWarnings(const char* path, const std::vector<std::string>& texts) {
+  const int file = open(path, O_WRONLY | O_APPEND | O_CREAT | O_NOFOLLOW | O_CLOEXEC, 0640);
+  if (file < 0) return false;
+  bool written = true;
+  for (const std::string& text : texts) written &= dprintf(file, "Warning : %s\r\n", text.c_str()) > 0;
+  return !close(file) && written;
 }
 
 constexpr uint32_t silent = 4;  // log level of the analysers
@@ -35,21 +50,18 @@ RO_CONTEXT::~RO_CONTEXT() {
 
 void RO_CONTEXT::update(const char* directory, const char* configText) {
   auto newConfig = std::make_unique<const QxConfig>(configText);
-  const STR& log = newConfig->internalCompileLog;
   std::vector<std::string> unused = newConfig->problems;
 
   std::vector<std::string> folders = {"/etc/ostrel/", ""};
   if (directory) folders.insert(folders.begin(), std::string(directory) + '/');
   std::shared_ptr<const HSTUFF> patched;
   for (const std::string& folder : folders) {
-    for (const char* list : {"qxpatch.list", "qxpatchonly.list"}) {
-      if (patched) continue;
-      patched = loadPatched(folder + list, kwContext, log.empty() ? nullptr : log.c_str());
-      unused.insert(unused.end(), kwContext->problems.begin(), kwContext->problems.end());
-    }
+    for (const char* list : {"qxpatch.list", "qxpatchonly.list"})
+      if (!patched) patched = loadPatched(folder + list, kwContext, unused);
   }
-  if (!log.empty())
-    for (const std::string& problem : unused) logWarning(log.c_str(), problem);
+  const STR& log = newConfig->internalCompileLog;
+  if (!log.empty() && !unused.empty() && !logWarnings(log.c_str(), unused))
+    unused.push_back(log + ": can't be written");
 
   dictionary = patched ? patched : HSTUFF::embedded();
   config = std::move(newConfig);

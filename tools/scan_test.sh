@@ -35,6 +35,9 @@ expect 1 'whole.kw: no dictionary*' -k whole.kw mail
 expect 1 'host: has no qxpatch.list*' -d host empty
 printf 'whole.dat\npatch.dat\n' >host/qxpatch.list
 expect 0 'mail: spam 400 ^friend (400)' -d host mail
+printf '[^=SpamRegex]\n<20>odd: (Subject$=Nowhere)\n' >odd.kw
+"${emulator[@]}" "$build/ostrel-keywords" -o host/patch.dat odd.kw 2>&1 | grep -q Nowhere || failed=1
+expect 1 $'odd - *Nowhere\nmail: spam 300 ^hello (300)' -d host mail
 
 expect 0 'Ostrel 01; *Pharmacy (250)' --cause $'nlnpqnnosmnirijqrjkk\r\n\trijkolneomnojnmoqmoerijisjkeqjjj'
 expect 1 '*no coded cause' --cause 'Ostrel 01'
