@@ -1,6 +1,7 @@
 // What is attached: the content, the extensions and the header fields of parts.
 #include "checks/checks.h"
 #include "checks/scoring.h"
+#include "core/saturated.h"
 
 namespace {
 
@@ -26,12 +27,12 @@ void checkAttach(const TQXMSG& message, Evidence& evidence) {
   }
   const TQKSECTION* extensions = message.dico->sectionByName("AttachExt");
   if (extensions) message.dico.clearMatchCount(extensions);
-  int32_t headerPoints = 0;
+  int64_t headerPoints = 0;
   for (const BLOCKPART* part : message.msg.parts) {
     if (part == message.msg.htmlPart || part == message.msg.textPart) continue;
     message.dico.scanBlock("AttachExt", part->extension, false);
     headerPoints += getHeaderScore(message, "AttachHeader", part);
   }
   addSectionScore(message, evidence, extensions, 0, " attached");
-  evidence.add(headerPoints, "Attach header");
+  evidence.add(saturated(headerPoints), "Attach header");
 }

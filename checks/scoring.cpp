@@ -1,15 +1,10 @@
 #include "checks/scoring.h"
 
-#include <algorithm>
 #include <cstdlib>
-#include <limits>
+
+#include "core/saturated.h"
 
 namespace {
-
-int32_t saturated(int64_t n) {
-  using Limits = std::numeric_limits<int32_t>;
-  return static_cast<int32_t>(std::clamp<int64_t>(n, Limits::min(), Limits::max()));
-}
 
 SectionName switchOf(TBLOCK section) {
   STR name("No-");

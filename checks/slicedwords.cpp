@@ -5,6 +5,7 @@
 
 #include "checks/checks.h"
 #include "core/runs.h"
+#include "core/saturated.h"
 
 namespace {
 
@@ -53,13 +54,14 @@ void checkSliceAndDice(const TQXMSG& message, Evidence& evidence) {
   const TBLOCKVECT& words = message.body.words;
   if (message.msg.unicodeText) return;  // its letters are words
 
-  int32_t points = 0, hits = 0;
+  int64_t points = 0;
+  int32_t hits = 0;
   for (const TQKLINE& line : message.dico->lines(message.dico->sectionByName("SadWords"))) {
     if (!isSlicedLine(message.dico->lineText(line), words)) continue;
     points += line.score;
     if (++hits == 3) break;
   }
-  if (points && !message.rules.hold("No-SadWords")) evidence.add(points, "Sad words");
+  if (points && !message.rules.hold("No-SadWords")) evidence.add(saturated(points), "Sad words");
 
   constexpr uint32_t firstWords = 50;
   for (uint32_t i = 0; i < words.count() && i < firstWords; ++i) {

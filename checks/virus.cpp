@@ -5,6 +5,7 @@
 
 #include "checks/checks.h"
 #include "core/runs.h"
+#include "core/uniqueindex.h"
 #include "fingerprints/eicar.h"
 #include "toolkit/zip.h"
 
@@ -42,16 +43,16 @@ int32_t archiveRisk(const HSTUFF& dico, TBLOCK listing) {
   return !members || isSavedPage ? 2 : risk;
 }
 
-// 0: not worth a look.
-int32_t checkAttPart(const HSTUFF& dico, const BLOCKPART& part) {
-  if (!isOneOf(part.dispositionType, {"attachment", "inline"}) || part.fileName.empty()) return 0;
+// Whether a file is worth a look.
+bool checkAttPart(const HSTUFF& dico, const BLOCKPART& part) {
+  if (!isOneOf(part.dispositionType, {"attachment", "inline"}) || part.fileName.empty()) return false;
   if (part.fileKind == fkZip && !part.archiveListing.empty())
-    return archiveRisk(dico, part.archiveListing.block());
+    return archiveRisk(dico, part.archiveListing.block()) != 0;
   const bool isPlainFile =
-      part.mimeType.empty() ||
-      isOneOf(part.mimeType, {"application/octet-stream", "application/x-zip-compressed",
-                              "application/download", "application/mixed", "application/x-msdownload"});
-  return extensionRisk(dico, part.extension) - !isPlainFile;
+      part.contentType.empty() ||
+      isOneOf(part.contentType, {"application/octet-stream", "application/x-zip-compressed",
+                                 "application/download", "application/mixed", "application/x-msdownload"});
+  return !isPlainFile || extensionRisk(dico, part.extension);
 }
 
 bool isTestFile(TBLOCK content) {
@@ -68,11 +69,20 @@ bool holdsTestFile(TBLOCK archive) {
   });
 }
 
-bool lookForUsedCid(const TQXMSG& message, TBLOCK cid) {
-  const TLINKVECT* links = message.links.linksInUse;
-  return links && !cid.empty() && std::any_of(links->begin(), links->end(), [=](const TLINKITEM& link) {
-           return link.url.protocol == upCid && TBLOCK::EqualFolded(link.url.file, cid);
-         });
+// Whether the text shows a file that is a program or may hold one.
+bool showsProgram(const TQXMSG& message) {
+  TBLOCKVECT shown;
+  if (const TLINKVECT* links = message.links.linksInUse)
+    for (const TLINKITEM& link : *links)
+      if (link.url.protocol == upCid) shown.append(link.url.file);
+  if (!shown.count()) return false;
+  UniqueIndex index;
+  const auto lookForUsedCid = [&](TBLOCK cid) {
+    return !cid.empty() && index.find(cid, false, shown.count(), [&](uint32_t i) { return shown[i]; }) >= 0;
+  };
+  return std::ranges::any_of(message.msg.parts, [&](const BLOCKPART* part) {
+    return extensionRisk(message.dico.index(), part->extension) && lookForUsedCid(part->contentId);
+  });
 }
 
 // The letters of a user or name without the numbers around them.
@@ -112,18 +122,16 @@ std::optional<TBLOCK> checkVirusByHeader(const TQXMSG& message) {
 }
 
 std::optional<TBLOCK> checkAttachVirus(const TQXMSG& message) {
-  const HSTUFF& dico = message.dico.index();
   if (message.rules.hold("=RegexNoVirus")) return {};
   if (const auto name = checkVirusByHeader(message)) return name;
 
-  for (const BLOCKPART* part : message.msg.parts)
-    if (extensionRisk(dico, part->extension) && lookForUsedCid(message, part->contentId))
-      return toBlock("unknown");
+  if (showsProgram(message)) return toBlock("unknown");
 
+  const HSTUFF& dico = message.dico.index();
   if (TBLOCK::BlockCompareStr(message.msg.mimeType, "multipart/mixed"))
     for (BLOCKPART* part : message.msg.attachments)
-      if (part->fileKind == fkZip ? holdsTestFile(part->decodeContent())
-                                  : checkAttPart(dico, *part) && isTestFile(part->decodeContent()))
+      if ((part->fileKind == fkZip && holdsTestFile(part->decodeContent())) ||
+          (checkAttPart(dico, *part) && isTestFile(part->decodeContent())))
         return toBlock("EICAR");
   return {};
 }

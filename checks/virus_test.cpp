@@ -38,6 +38,10 @@ TEST(Virus, TestFileOfScanners) {
   EXPECT_EQ(virusIn(withAttachment("a.com", eicar + ".")), "");
   EXPECT_EQ(virusIn(withAttachment("a.com", "Hello")), "");
   EXPECT_EQ(virusIn(withAttachment("a.txt", eicar)), "");
+  for (const char* name : {"a.txt", "a.iso"})
+    EXPECT_EQ(virusIn(withAttachment(name + std::string("\r\nContent-Type: text/plain"), eicar)),
+              "VIRUS EICAR");
+  EXPECT_EQ(virusIn(withAttachment("a.zip", eicar)), "VIRUS EICAR");  // in name only
   EXPECT_EQ(virusIn(withAttachment("a.zip", testZip({{"a.txt", "Hello"}, {"b", eicar}}).bytes)),
             "VIRUS EICAR");
   EXPECT_EQ(virusIn(withAttachment("a.zip", testZip({{"a.txt", "Hello"}, {"b", eicar + "."}}).bytes)), "");
@@ -84,6 +88,9 @@ TEST(Virus, HostsCanLookForSignatures) {
   TQXDICO dico(dictionary);
   const TQKSECTION* section = dico->sectionByName("Signatures");
   const std::string inner = withAttachment("a.bin", "some worse bytes");
+  const std::string received = "Received: from a\r\n", blank = "\r\n";
+  std::string deep = received + inner;
+  for (int i = 0; i < 7; ++i) deep = received + blank + deep;
   const struct {
     std::string text;
     uint32_t line;
@@ -91,8 +98,9 @@ TEST(Virus, HostsCanLookForSignatures) {
       {withAttachment("a.bin", "evil bytes"), 2},
       {withAttachment("a.bin", "EVIL BYTES"), 0},
       {"Subject: x\r\n\r\nevil bytes", 0},  // the text itself may talk of them
-      {"Subject: x\r\n\r\nReturned:\r\n\r\nReceived: from a\r\n" + inner, 3},
       {"Content-Type: message/rfc822\r\n\r\n" + inner, 3},
+      {"Subject: x\r\n\r\nReturned:\r\n\r\n" + deep, 3},
+      {"Subject: x\r\n\r\nReturned:\r\n\r\n" + received + blank + deep, 0},
   };
   for (const auto& c : cases) {
     BLOCKMSG msg;

@@ -1,12 +1,15 @@
 #include "checks/virusscan.h"
 
-#include "core/scanlimits.h"
+#include "toolkit/budget.h"
 
 namespace {
 
+constexpr uint32_t kDeepest = 8;  // messages within messages
+
 class SignatureScan {
  public:
-  SignatureScan(const HSTUFF& dico, const TQKSECTION* section) : dico_(dico), lines_(dico.lines(section)) {}
+  SignatureScan(const HSTUFF& dico, const TQKSECTION* section, uint32_t size)
+      : dico_(dico), lines_(dico.lines(section)), innerTexts_(uint64_t{size} * kDeepest) {}
 
   uint32_t scan(const BLOCKMSG& msg, uint32_t depth) {
     for (const BLOCKPART* part : msg.parts)
@@ -39,8 +42,7 @@ class SignatureScan {
   }
 
   uint32_t scanInner(TBLOCK text, uint32_t depth) {
-    if (depth == ScanLimits::embedDepth || !innerScans_) return 0;
-    --innerScans_;
+    if (depth == kDeepest || !innerTexts_.take(text.len)) return 0;
     BLOCKMSG inner;
     inner.parse(text);
     return scan(inner, depth + 1);
@@ -48,13 +50,13 @@ class SignatureScan {
 
   const HSTUFF& dico_;
   const HSTUFF::Lines lines_;
-  uint32_t innerScans_ = ScanLimits::embeddedScans;
+  Budget innerTexts_;  // a sound message has each byte once at each depth
 };
 
 }  // namespace
 
 uint32_t VirusScanMsg(TQXDICO* dico, const TQKSECTION* section, const BLOCKMSG* msg) {
-  return dico && msg ? SignatureScan(dico->index(), section).scan(*msg, 0) : 0;
+  return dico && msg ? SignatureScan(dico->index(), section, msg->partText.len).scan(*msg, 0) : 0;
 }
 
 TBLOCK GetVirusName(TQXDICO* dico, const TQKSECTION* section, uint32_t index) {
