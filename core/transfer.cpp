@@ -44,7 +44,20 @@ void convertWords(BLOCK& out, uint32_t start, TCharset& cs) {
   out.removeEnd(static_cast<uint32_t>(out.block().end() - end));
 }
 
-TBLOCK decodeWords(TBLOCK text, TCharset& cs, BLOCK& out, bool underscoreIsBlank) {
+// Quotes the name that ends `out` when its commas or quotes would part a list of addresses.
+void quoteName(BLOCK& out, uint32_t start, bool isQuoted) {
+  const TBLOCK name = out.block().from(start);
+  if (!isQuoted && name.findUnquoted(',') < 0 && std::ranges::count(name, '"') % 2 == 0) return;
+  std::replace(out.data() + start, out.data() + out.length(), '"', '\'');
+  if (isQuoted) return;
+  const uint8_t quote = '"';
+  out.add(start, &quote, 1);
+  out.add(quote);
+}
+
+enum class Use { byPrograms, byPeople, asAddresses };
+
+TBLOCK decodeWords(TBLOCK text, TCharset& cs, BLOCK& out, Use use) {
   out.empty();
   if (!text.ptr) return {};
   if (!cs.name.empty()) cs.clear();
@@ -52,6 +65,8 @@ TBLOCK decodeWords(TBLOCK text, TCharset& cs, BLOCK& out, bool underscoreIsBlank
   TBLOCK rest = text;
   bool found = false;
   uint32_t start = 0;  // of the words in out that aren't converted yet
+  uint32_t name = 0;   // of the words that stand side by side
+  bool isQuoted = false;
   for (;;) {
     const size_t mark = rest.view().find("=?");
     if (mark == std::string_view::npos) break;
@@ -65,7 +80,12 @@ TBLOCK decodeWords(TBLOCK text, TCharset& cs, BLOCK& out, bool underscoreIsBlank
     const bool adjacent = out.length() && gap.trimmed().empty();
     if (!adjacent || !joinsWords(cs) || !TBLOCK::EqualFolded(word.charset, cs.name)) {
       convertWords(out, start, cs);
-      if (!adjacent) out.add(gap);
+      if (!adjacent) {
+        if (use == Use::asAddresses) quoteName(out, name, isQuoted);
+        out.add(gap);
+        name = out.length();
+        isQuoted ^= std::ranges::count(gap, '"') % 2 != 0;
+      }
       start = out.length();
       cs.setName(word.charset);
     }
@@ -75,13 +95,15 @@ TBLOCK decodeWords(TBLOCK text, TCharset& cs, BLOCK& out, bool underscoreIsBlank
     const uint32_t wordStart = out.length();
     out.add(word.text);
     TBLOCK decoded = out.block().from(wordStart);
-    if (underscoreIsBlank && (word.encoding[0] | 0x20) == 'q')
+    if (use != Use::byPrograms && (word.encoding[0] | 0x20) == 'q')
       std::replace(out.data() + wordStart, out.data() + out.length(), '_', ' ');
     DecodeEncoding(decoded, decoded, word.encoding, true);
     out.removeEnd(static_cast<uint32_t>(out.block().end() - decoded.end()));
   }
   if (!found) return text;
   convertWords(out, start, cs);
+  const bool isAll = !name && rest.trimmed().empty();  // with the address
+  if (use == Use::asAddresses && !isAll) quoteName(out, name, isQuoted);
   out.add(rest);
   return out.block();
 }
@@ -114,9 +136,13 @@ bool DecodeCharset(TBLOCK src, TBLOCK& out, TCharset* cs, TBLOCK encoding, bool 
 }
 
 TBLOCK DecodeInlineCharset(TBLOCK text, TCharset& cs, BLOCK& out) {
-  return decodeWords(text, cs, out, false);
+  return decodeWords(text, cs, out, Use::byPrograms);
 }
 
 TBLOCK DecodeHeaderText(TBLOCK text, TCharset& cs, BLOCK& out) {
-  return decodeWords(text, cs, out, true);
+  return decodeWords(text, cs, out, Use::byPeople);
+}
+
+TBLOCK DecodeAddressText(TBLOCK text, TCharset& cs, BLOCK& out) {
+  return decodeWords(text, cs, out, Use::asAddresses);
 }

@@ -120,4 +120,23 @@ TEST(DecodeHeaderText, ReadsUnderscoresAsBlanks) {
             "a_b c d_e__ _");
 }
 
+TEST(DecodeAddressText, KeepsNamesApartFromAddresses) {
+  const struct {
+    const char *text, *decoded;
+  } cases[] = {
+      {"=?utf-8?Q?Joe_M?= <a@b.c>, d@e.f", "Joe M <a@b.c>, d@e.f"},
+      {"=?utf-8?Q?M=2C?= =?utf-8?Q?_Joe?= <a@b.c>, =?utf-8?Q?5=22?= <d@e.f>",
+       "\"M, Joe\" <a@b.c>, \"5'\" <d@e.f>"},
+      {"=?koi8-r?Q?M,?= =?utf-8?Q?_Joe?= <a@b.c>", "\"M, Joe\" <a@b.c>"},
+      {"=?utf-8?Q?=22M=2C_Joe=22?= <a@b.c>", "\"M, Joe\" <a@b.c>"},
+      {"\"=?utf-8?Q?M=2C_=22Joe?=\" <a@b.c>", "\"M, 'Joe\" <a@b.c>"},
+      {"=?utf-8?Q?M=2C_Joe_<a=40b.c>?=", "M, Joe <a@b.c>"},
+  };
+  for (const auto& c : cases) {
+    TCharset cs;
+    BLOCK out;
+    EXPECT_EQ(DecodeAddressText(toBlock(c.text), cs, out).view(), c.decoded) << c.text;
+  }
+}
+
 }  // namespace

@@ -79,10 +79,11 @@ void writeCause(TQXMSG& message, const QXSCANPARAMS& in) {
   writeText(in.cause, in.causeSize, text);
 }
 
-// The header as it came, with its empty line. What is analysed may end before it does.
+// The header as it came, with its empty line. What is analysed may end before it does, and lacks the dots
+// that SMTP needs.
 TBLOCK headerOf(const TQXMSG& message) {
   int unused;
-  return TBLOCK::GetBlockHeader(message.input.source, unused);
+  return TBLOCK::GetBlockHeader(message.input.given, unused);
 }
 
 void writeHeader(const TQXMSG& message, TBLOCK original, const QXSCANPARAMS& in, QXSCANPARAMS& out) {

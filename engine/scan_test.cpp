@@ -127,6 +127,11 @@ TEST(Scan, RewritesAllOfTheHeaderWhateverIsAnalysed) {
     EXPECT_EQ(host.record.headerBlockLength, 14) << limit;
     EXPECT_EQ(header, fields + "X-SPAM-SCORE: " + std::to_string(host.record.score) + "\r\n\r\n") << limit;
   }
+  // SMTP's form stays: a line with one dot would end the message.
+  host.record.params = "mode=proxy";
+  host.scan("A: 1\r\n..\r\n.\r\n");
+  EXPECT_EQ(host.record.headerBlockLength, 10);
+  EXPECT_EQ(std::string(header).substr(0, 10), "A: 1\r\n..\r\n");
   // The empty line may come late.
   while (fields.size() < 1 << 20) fields += "X-Filler: " + std::string(500, 'x') + "\r\n";
   host.record.params = "";

@@ -36,9 +36,10 @@ struct ScanSettings {
 
 // The message as it came.
 struct InputFacts {
-  BLOCK msgBuffer;  // its bytes, when it was read from a file or rewritten
+  BLOCK msgBuffer, plainBuffer;  // its bytes, when it was read from a file, and without SMTP's form
   STR fileName;
-  TBLOCK source;            // all of it, "Source"
+  TBLOCK given;             // all of it, perhaps in SMTP's form
+  TBLOCK source;            // without that, "Source"
   TBLOCK analysed;          // the header and so much of the body as is looked at
   bool messageCut = false;  // analysed is shorter than source
 };
@@ -77,7 +78,6 @@ struct HeaderFacts {
 struct MailboxFacts {
   TMAILBOX fromMailbox, replyToMailbox, returnPathMailbox, senderMailbox, firstRecipient;
   TMAILBOXVECT recipients;
-  STRVECT recipientTexts;  // those that were decoded
   int32_t recipFlags = 0;  // above 0: the sender's address doesn't follow from his name
   TBLOCKVECT emails;       // also of the body's links, "Emails"
   TMAILBOXVECT emailMailboxes;

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "core/scanlimits.h"
-#include "core/transfer.h"
 #include "dictionary/regexfields.h"
 #include "message/stages.h"
 #include "shapes/alphatemplate.h"
@@ -43,24 +42,6 @@ TBLOCK throughLastAt(TBLOCK text) {
 }
 TBLOCK beforeLastAt(TBLOCK text) {
   return text.first(static_cast<uint32_t>(std::min<size_t>(text.len, text.view().rfind('@'))));
-}
-
-// Reads the recipients of a header field and joins their shapes. The list is split before it is decoded:
-// names may have commas in them.
-STR readRecipients(const TQXMSG& message, const char* field, MailboxFacts& mailboxes) {
-  TBLOCK list;
-  message.readHeaderField(field, list);
-  TBLOCKVECT texts;
-  TCharset charset;
-  BLOCK buffer;
-  while (!list.empty()) {
-    const TBLOCK text = TBLOCK::BlockBeforeUnquotedChar(list, ',');
-    const TBLOCK decoded = DecodeHeaderText(text, charset, buffer);
-    texts.append(decoded.ptr == text.ptr ? text : mailboxes.recipientTexts.append(decoded).block());
-  }
-  STR shapes;
-  ParseEmailAddressesWithAdn(texts, mailboxes.recipients, shapes, &message.dico.index());
-  return shapes;
 }
 
 bool isSame(TBLOCK a, TBLOCK b) {
@@ -109,11 +90,16 @@ void TQXMSG::getAlphaFromBlock(int field, TBLOCK text, STR& out) const {
 // Who writes to whom: "sender=To#Cc/", and letters for what is odd between them.
 void buildRecipAdn(const TQXMSG& message, MailboxFacts& mailboxes, STR& adn) {
   const TMAILBOX &from = mailboxes.fromMailbox, &replyTo = mailboxes.replyToMailbox;
-  const TMAILBOXVECT& recipients = mailboxes.recipients;
+  TMAILBOXVECT& recipients = mailboxes.recipients;
   mailboxes.recipFlags = CheckCommonEmail(from) ? 1 : CheckEmailScheme(from);
+  STR shapes;
+  ParseEmailAddressesWithAdn(message.header.hdrTo, recipients, shapes, &message.dico.index());
   adn = from.adn;
-  adn += '=' + readRecipients(message, "to", mailboxes);
-  if (!message.header.hdrCc.empty()) adn += '#' + readRecipients(message, "cc", mailboxes);
+  adn += '=' + shapes;
+  if (!message.header.hdrCc.empty()) {
+    ParseEmailAddressesWithAdn(message.header.hdrCc, recipients, shapes, &message.dico.index());
+    adn += '#' + shapes;
+  }
   adn += '/';
 
   const TMAILBOX& first = recipients.get(0);

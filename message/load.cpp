@@ -10,12 +10,13 @@
 namespace {
 
 // Takes the form off that SMTP gives a message on its way: a dot line at the end, and a second dot before
-// each line that begins with one. `buffer` holds the message or is empty.
-void undoSmtpForm(TBLOCK& message, BLOCK& buffer) {
-  if (!message.view().ends_with("\r\n.\r\n")) return;
-  if (!buffer.length() && !buffer.add(message)) throw std::bad_alloc();
-  TBLOCK rest{message.len - 3, buffer.data()};
-  uint8_t* out = buffer.data();
+// each line that begins with one.
+void undoSmtpForm(InputFacts& input) {
+  if (!input.given.view().ends_with("\r\n.\r\n")) return;
+  input.given.len -= 3;
+  if (!input.plainBuffer.add(input.given)) throw std::bad_alloc();
+  TBLOCK rest = input.plainBuffer.block();
+  uint8_t* out = input.plainBuffer.data();
   const auto keep = [&](size_t n) {
     std::memmove(out, rest.ptr, n);
     out += n;
@@ -26,7 +27,7 @@ void undoSmtpForm(TBLOCK& message, BLOCK& buffer) {
     rest.advance(1);
   }
   keep(rest.len);
-  message = TBLOCK::between(buffer.data(), out);
+  input.source = TBLOCK::between(input.plainBuffer.data(), out);
 }
 
 // Where the empty line behind the header begins; 0 without one.
@@ -62,9 +63,9 @@ std::optional<TBLOCK> TQXMSG::paramValue(const char* key) const {
 }
 
 void TQXMSG::loadFromBlock(TBLOCK message) {
-  input.source = message;
+  input.given = input.source = message;
   buildParams(host, shapes.hdr);
-  if (hasParam("mode=proxy")) undoSmtpForm(input.source, input.msgBuffer);
+  if (hasParam("mode=proxy")) undoSmtpForm(input);
 
   const uint32_t headerLength = headerEnd(input.source);
   const int64_t length = scan.headerOnly && headerLength ? headerLength - 1 : input.source.len;

@@ -7,6 +7,7 @@
 #include "core/saturated.h"
 #include "core/scanlimits.h"
 #include "core/spamcause.h"
+#include "core/transfer.h"
 #include "dictionary/regexfields.h"
 #include "message/stages.h"
 
@@ -104,28 +105,30 @@ void TQXMSG::parseHeader() {
 }
 
 void readHeaderValues(const TQXMSG& message, HeaderFacts& header) {
-  const auto readDecoded = [&](const char* name, TBLOCK& value, BLOCK& buffer) {
-    message.readMimeField(name, value, buffer, header.fieldCharset);
+  const auto readAddresses = [&](const char* name, TBLOCK& value, BLOCK& buffer, TCharset& charset) {
+    message.readHeaderField(name, value);
+    value = DecodeAddressText(value, charset, buffer);
   };
-  message.readMimeField("from", header.hdrFrom, header.fromDecoded, header.fromCharset);
-  readDecoded("to", header.hdrTo, header.toDecoded);
-  readDecoded("cc", header.hdrCc, header.ccDecoded);
-  readDecoded("bcc", header.hdrBcc, header.bccDecoded);
+  readAddresses("from", header.hdrFrom, header.fromDecoded, header.fromCharset);
+  readAddresses("to", header.hdrTo, header.toDecoded, header.fieldCharset);
+  readAddresses("cc", header.hdrCc, header.ccDecoded, header.fieldCharset);
+  readAddresses("bcc", header.hdrBcc, header.bccDecoded, header.fieldCharset);
   message.readMimeField("subject", header.hdrSubject, header.subjectDecoded, header.subjectCharset);
   cleanSubjectTag(header.hdrSubject);
   header.hdrSubject = rightTrimmedRaw(header.hdrSubject);
   message.readLastHeaderField("date", header.hdrDate);
-  readDecoded("reply-to", header.hdrReplyTo, header.replyToDecoded);
-  readDecoded("return-path", header.hdrReturnPath, header.returnPathDecoded);
-  readDecoded("x-mailer", header.hdrMailer, header.mailerDecoded);
-  readDecoded("sender", header.hdrSender, header.senderDecoded);
+  readAddresses("reply-to", header.hdrReplyTo, header.replyToDecoded, header.fieldCharset);
+  readAddresses("return-path", header.hdrReturnPath, header.returnPathDecoded, header.fieldCharset);
+  message.readMimeField("x-mailer", header.hdrMailer, header.mailerDecoded, header.fieldCharset);
+  readAddresses("sender", header.hdrSender, header.senderDecoded, header.fieldCharset);
   message.readLastHeaderField("message-id", header.hdrMessageId);
   message.readHeaderField("content-type", header.hdrContentType);
   message.readHeaderField("user-agent", header.hdrUserAgent);
   message.readHeaderField("thread-index", header.hdrThreadIndex);
   message.readHeaderField("x-mimeole", header.hdrMimeOle);
   message.readHeaderField("x-msmail-priority", header.hdrMsMailPriority);
-  if (header.hdrSender.empty()) readDecoded("x-sender", header.hdrSender, header.senderDecoded);
+  if (header.hdrSender.empty())
+    readAddresses("x-sender", header.hdrSender, header.senderDecoded, header.fieldCharset);
 }
 
 // Fields that the dictionary takes from headers: "SmtpFrom:X-Envelope-From,Return-Path".

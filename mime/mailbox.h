@@ -51,7 +51,5 @@ uint32_t ParseEmailAddresses(TBLOCK list, TMAILBOXVECT& out, const HSTUFF* dico)
 uint32_t ParseEmailAddresses(const TBLOCKVECT& texts, TMAILBOXVECT& out, const HSTUFF* dico);  // one a text
 // Also write their shapes, joined by commas; the number of records in `out`.
 uint32_t ParseEmailAddressesWithAdn(TBLOCK list, TMAILBOXVECT& out, STR& shapes, const HSTUFF* dico);
-uint32_t ParseEmailAddressesWithAdn(const TBLOCKVECT& texts, TMAILBOXVECT& out, STR& shapes,
-                                    const HSTUFF* dico);
 // Whether recipients look like a sorted list of strangers.
 bool CheckSortedRecips(const TMAILBOXVECT& recipients, const TMAILBOX& sender);

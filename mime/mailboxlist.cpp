@@ -16,16 +16,12 @@ struct Address {
   TBLOCK local;
 };
 
-TBLOCKVECT splitList(TBLOCK list) {
-  TBLOCKVECT texts;
-  while (!list.empty()) texts.append(TBLOCK::BlockBeforeUnquotedChar(list, ','));
-  return texts;
-}
-
 }  // namespace
 
 uint32_t ParseEmailAddresses(TBLOCK list, TMAILBOXVECT& out, const HSTUFF* dico) {
-  return ParseEmailAddresses(splitList(list), out, dico);
+  TBLOCKVECT texts;
+  while (!list.empty()) texts.append(TBLOCK::BlockBeforeUnquotedChar(list, ','));
+  return ParseEmailAddresses(texts, out, dico);
 }
 
 uint32_t ParseEmailAddresses(const TBLOCKVECT& texts, TMAILBOXVECT& out, const HSTUFF* dico) {
@@ -36,14 +32,9 @@ uint32_t ParseEmailAddresses(const TBLOCKVECT& texts, TMAILBOXVECT& out, const H
 }
 
 uint32_t ParseEmailAddressesWithAdn(TBLOCK list, TMAILBOXVECT& out, STR& shapes, const HSTUFF* dico) {
-  return ParseEmailAddressesWithAdn(splitList(list), out, shapes, dico);
-}
-
-uint32_t ParseEmailAddressesWithAdn(const TBLOCKVECT& texts, TMAILBOXVECT& out, STR& shapes,
-                                    const HSTUFF* dico) {
   shapes.clear();
   const uint32_t before = out.count();
-  ParseEmailAddresses(texts, out, dico);
+  ParseEmailAddresses(list, out, dico);
   for (uint32_t i = before; i < out.count(); ++i) {
     if (!shapes.empty()) shapes += ',';
     shapes += out.get(i).adn;
