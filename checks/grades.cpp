@@ -45,14 +45,14 @@ bool checkTransactional(const TQXMSG& message, Evidence& evidence) {
 }
 
 bool checkCommunity(const TQXMSG& message, Evidence& evidence) {
-  constexpr int32_t notices = 1 << 7, noticePoints = 10;  // what forums and the like send by themselves
+  constexpr int32_t noticePoints = 10;
   STR rule;
   Rules::Run run;
   run.limit = 0;
   run.label = &rule;
   if (!message.rules.run(message.dico->sectionByName("Community"), run)) return false;
-  if (isWanted(message, QX_CHECK_COMMUNITY & ~notices, "CheckCO") ||
-      (run.points == noticePoints && isWanted(message, notices, "CheckSN"))) {
+  if (isWanted(message, QX_CHECK_COMMUNITY & ~QX_CHECK_NOTICES, "CheckCO") ||
+      (run.points == noticePoints && isWanted(message, QX_CHECK_NOTICES, "CheckSN"))) {
     evidence.restore({});
     evidence.add(run.points, rule);
     evidence.spamState = QX_COMMUNITY;

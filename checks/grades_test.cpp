@@ -46,8 +46,8 @@ TEST(Grades, Community) {
   expectGrades({
       {COMMUNITY("15"), QX_COMMUNITY, "forum (15)"},
       {COMMUNITY("15"), QX_COMMUNITY, "forum (15)", 0, "CheckCO"},
-      {COMMUNITY("15"), QX_CLEAN, "^before (40)", 1 << 7, "CheckSN"},
-      {COMMUNITY("10"), QX_COMMUNITY, "forum (10)", 1 << 7},
+      {COMMUNITY("15"), QX_CLEAN, "^before (40)", QX_CHECK_NOTICES, "CheckSN"},
+      {COMMUNITY("10"), QX_COMMUNITY, "forum (10)", QX_CHECK_NOTICES},
       {COMMUNITY("10"), QX_COMMUNITY, "forum (10)", 0, "CheckSN"},
       {COMMUNITY("10"), QX_CLEAN, "^before (40)", 0},
   });

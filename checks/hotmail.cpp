@@ -63,6 +63,25 @@ int davOddities(const TQXMSG& message, TBLOCK relay) {
   return !EndsWith(relay, "+0000") + server.empty() + otherServer;
 }
 
+// "by by22fd.bay22.hotmail.msn.com": the cluster stands in both names, and in the id, "BAY22-F...".
+int httpOddities(const TQXMSG& message, TBLOCK relay) {
+  constexpr std::string_view by = "by by", bay = ".bay";
+  const TBLOCK server = relay.from(static_cast<uint32_t>(TBLOCK::FindFolded(relay, toBlock(by)) + by.size()));
+  const int64_t domain = TBLOCK::FindFolded(server, toBlock(bay));
+  const int noZone = !TBLOCK::BlockContainsStr(relay, "GMT");
+  if (domain < 0) return noZone + 1;
+
+  const int32_t cluster = TBLOCK::BlockToInt(server);
+  const bool exists = (cluster >= 1 && cluster <= 29) || (cluster >= 100 && cluster <= 199);
+  const bool sameDomain =
+      TBLOCK::BlockToInt(server.from(static_cast<uint32_t>(domain + bay.size()))) == cluster;
+  const TBLOCK id = message.header.hdrMessageId;
+  REGEXDETAILS found;
+  const bool sameInId = REGEX(REGEXPOOL::_HOTMAIL_TYPE_1, message.pool).matchWithDetails(id, found) &&
+                        TBLOCK::BlockToInt(found.get(1, id)) == cluster;
+  return noZone + !exists + !sameDomain + !sameInId;
+}
+
 }  // namespace
 
 bool isForgedHotmail(const TQXMSG& message) {
@@ -70,8 +89,7 @@ bool isForgedHotmail(const TQXMSG& message) {
   const TBLOCK relay = message.relays.rcvd->source;
   if (TBLOCK::BlockContainsStr(relay, "with DAV;"))
     return oddities(message, relay) + davOddities(message, relay) >= 2;
-  // Nothing speaks for the other kind, so that one oddity is enough.
   return TBLOCK::BlockContainsStr(relay, "with HTTP") &&
          !BlockMatchRegex(relay, REGEXPOOL::_HOTMAIL_WITH_HTTP, message.pool) &&
-         (oddities(message, relay) || !TBLOCK::BlockContainsStr(relay, "GMT"));
+         oddities(message, relay) + httpOddities(message, relay) >= 2;
 }

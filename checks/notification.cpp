@@ -63,7 +63,7 @@ int32_t notificationPoints(const TQXMSG& message) {
   if (points < kSure && !toSelf)
     take(dico.beginByKeywords("NOTIFICATION-SUBJECT-BEGIN", body.subjectWords), points);
   if (points < kSure) take(dico.findFirstKeyword("NOTIFICATION-BODY", body.words), points);
-  if (points < kSure)
+  if (points < kSure && dico->sectionByName("NOTIFICATION-HTML"))
     take(dico->matchRegex("NOTIFICATION-HTML", message.html().tags.block()), points);
   if (points < kSure && dico->sectionByName("NOTIFICATION-ATTACH-HEADER"))
     for (BLOCKPART* part : message.msg.parts)

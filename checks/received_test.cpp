@@ -112,11 +112,18 @@ TEST(Received, HotmailWritesItsOwnFields) {
   EXPECT_EQ(causesOf(checkReceived, dav + otherId + fields + "\r\n"), "Fgd Hotmail (200)");
   EXPECT_EQ(causesOf(checkReceived, pickup + dav + id + "\r\n"), "Fgd Hotmail (200)");
 
-  const std::string http =
-      "Received: from 192.0.2.1 by by2fd.bay2.hotmail.msn.com with HTTP;"
-      "\r\n\tMon, 01 Jan 2024 10:00:00 GMT\r\n";
-  EXPECT_EQ(causesOf(checkReceived, pickup + http + fields + "\r\n"), "");
-  EXPECT_EQ(causesOf(checkReceived, http + fields + "\r\n"), "Fgd Hotmail (200)");
+  const auto http = [&](const std::string& server, const std::string& messageId) {
+    return causesOf(checkReceived, "Received: from 192.0.2.1 by " + server +
+                                       " with HTTP;"
+                                       "\r\n\tMon, 01 Jan 2024 10:00:00 GMT\r\nMessage-ID: <" +
+                                       messageId + "@phx.example>\r\n" + fields + "\r\n");
+  };
+  // Without the pickup service nothing else may be odd.
+  EXPECT_EQ(http("by2fd.bay2.hotmail.msn.com", "BAY2-F12ABC"), "");
+  EXPECT_EQ(http("by2fd.bay2.hotmail.msn.com", "BAY3-F12ABC"), "Fgd Hotmail (200)");
+  EXPECT_EQ(http("by2fd.bay3.hotmail.msn.com", "BAY2-F12ABC"), "Fgd Hotmail (200)");
+  EXPECT_EQ(http("by30fd.bay30.hotmail.msn.com", "BAY30-F12ABC"), "Fgd Hotmail (200)");
+  EXPECT_EQ(http("by2fd.hotmail.msn.com", "BAY2-F12ABC"), "Fgd Hotmail (200)");
 }
 
 }  // namespace

@@ -59,7 +59,10 @@ enum {
  *
  * Mail in scripts that nobody expects is spam: by default in all but Latin. QX_ALLOW_EASTERN or
  * QX_ALLOW_ASIAN in either record lets the scripts that they name pass, and those that neither names (Arabic,
- * Hebrew, Thai ...). */
+ * Hebrew, Thai ...).
+ *
+ * For one message alone profile words do what these bits do: "CheckCE" (commercial), "CheckSuspect",
+ * "CheckSN" (notices), "CheckSpamType", "CheckTR" (transactional) and "CheckCO" (community). */
 enum {
   QX_CHECK_VIRUS = 1 << 0,
   QX_CHECK_NOTIFICATION = 1 << 1,
@@ -68,9 +71,10 @@ enum {
   QX_FORBID_LATIN = 1 << 4,
   QX_CHECK_COMMERCIAL = 1 << 5,
   QX_CHECK_SUSPECT = 1 << 6,
+  QX_CHECK_NOTICES = 1 << 7, /* of communities only what they send by themselves: rules of 10 points */
   QX_CHECK_SPAM_TYPE = 1 << 8,
   QX_CHECK_TRANSACTIONAL = 1 << 9,
-  QX_CHECK_COMMUNITY = 1 << 7 | 1 << 10
+  QX_CHECK_COMMUNITY = QX_CHECK_NOTICES | 1 << 10
 };
 
 typedef struct QXUSERSETUP {
