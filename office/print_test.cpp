@@ -40,8 +40,9 @@ TEST(OfficePrint, ShowsWhatWasFound) {
                                        {"docProps/app.xml", "<Pages>3</Pages>"}})
                                   .bytes;
   EXPECT_THAT(printed(package, 0),
-              AllOf(HasSubstr("- word/document.xml\n"), HasSubstr("- page count: 3\n"),
-                    HasSubstr("embedded OLEs (none)\n"), HasSubstr("DDE AUTO (Dynamic Data Exchange)\n")));
+              AllOf(HasSubstr("- word/document.xml\n"), HasSubstr("- decompressed files: 2\n"),
+                    HasSubstr("- page count: 3\n"), HasSubstr("embedded OLEs (none)\n"),
+                    HasSubstr("DDE AUTO (Dynamic Data Exchange)\n")));
   EXPECT_EQ(printed("%PDF", 0), "incorrect office file type\n");
 }
 
