@@ -13,8 +13,13 @@ namespace {
 std::mutex mutex;
 uint32_t users = 0;
 
-OfficeResult parse(std::string_view data, office_document_s& document) {
+}  // namespace
+
+OfficeResult parseOfficeDocument(std::string_view data, const Unpacking& unpacking,
+                                 office_document_s& document) {
   Analysis analysis;
+  analysis.budget = unpacking.data;
+  analysis.macros = unpacking.macros;
   switch (fileType(data)) {
     case FileType::compound:
       document.kind = office_document_s::ole2;
@@ -28,8 +33,6 @@ OfficeResult parse(std::string_view data, office_document_s& document) {
       return kOfficeUnknownType;
   }
 }
-
-}  // namespace
 
 uint8_t office_parser_init(FILE*, uint32_t) try {
   const std::lock_guard lock(mutex);
@@ -50,7 +53,7 @@ uint32_t parse_office_document(office_document_s** out, const char*, const uint8
   try {
     auto document = std::make_unique<office_document_s>();
     const std::string_view bytes(reinterpret_cast<const char*>(data), data ? length : 0);
-    const OfficeResult result = parse(bytes, *document);
+    const OfficeResult result = parseOfficeDocument(bytes, {}, *document);
     *out = document.release();
     return result;
   } catch (const std::bad_alloc&) {
