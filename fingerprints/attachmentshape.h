@@ -6,7 +6,6 @@
 #include "dictionary/hstuff.h"
 #include "mime/blockpart.h"
 #include "regex/regexpool.h"
-#include "toolkit/budget.h"
 
 // What readers need besides the attachment.
 struct ShapeContext {
@@ -14,7 +13,6 @@ struct ShapeContext {
   const REGEXPOOL* pool;
   bool messageCut;  // then Office documents are left out
   bool readsUris;   // of PDF documents; else their analyser does
-  Budget macros{kMacroSources};
 };
 
 // `shape` receives the line, nothing for unknown formats. The links and macros found join the lists.

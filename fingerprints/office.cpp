@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <bit>
-#include <new>
 #include <optional>
 #include <string>
 
@@ -141,29 +140,26 @@ class OfficeDescription {
   std::optional<MacroWords> words_;
 };
 
-OfficeResult parse(TBLOCK data, const Unpacking& unpacking, office_document_s& document) try {
-  return parseOfficeDocument(data.view(), unpacking, document);
-} catch (const std::bad_alloc&) {
-  return kOfficeNoMemory;
-}
-
 }  // namespace
 
-void newAdnFromBlockMSOF(TBLOCK data, const HSTUFF& dico, const SectionName& section,
-                         const Unpacking& unpacking, STR& fingerprint, STRVECT& uris, STRVECT& macros) {
-  office_document_s document;
-  const OfficeResult result = parse(data, unpacking, document);
+void newAdnFromBlockMSOF(TBLOCK data, const HSTUFF& dico, const SectionName& section, STR& fingerprint,
+                         STRVECT& uris, STRVECT& macros) {
+  office_document_s* parsed = nullptr;
+  const uint32_t result =
+      parse_office_document(&parsed, nullptr, reinterpret_cast<const uint8_t*>(data.ptr), data.len);
+  const std::unique_ptr<office_document_s, decltype(&office_document_free)> document(parsed,
+                                                                                     office_document_free);
   fingerprint += "MS";
   OfficeDescription description(dico, section, fingerprint, uris, macros);
   switch (result) {
     case kOfficeAnalysed:
-      fingerprint += document.compound ? ":C" : ":O";
-      if (document.compound) description.describe(*document.compound);
-      if (document.ooxml) description.describe(*document.ooxml);
+      fingerprint += document->compound ? ":C" : ":O";
+      if (document->compound) description.describe(*document->compound);
+      if (document->ooxml) description.describe(*document->ooxml);
       break;
     case kOfficeInvalid: {
-      const char* defect = document.compound ? firstOf(kFatalDefects, document.compound->flags) : nullptr;
-      fingerprint += defect ? defect : document.compound ? ":INV-OTHERS" : ":ERR-UNDEF";
+      const char* defect = document->compound ? firstOf(kFatalDefects, document->compound->flags) : nullptr;
+      fingerprint += defect ? defect : document->compound ? ":INV-OTHERS" : ":ERR-UNDEF";
       break;
     }
     case kOfficeEmpty:

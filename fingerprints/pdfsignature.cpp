@@ -77,10 +77,11 @@ void addMetadata(const pdf_metadata_s& metadata, STR& line) {
 
 }  // namespace
 
-void newAdnFromBlockPDF(TBLOCK document, const HSTUFF& dico, const Budget& unpacking, STRVECT& uris,
-                        STRVECT& emails, STRVECT& signatures, STRVECT& texts) {
-  std::unique_ptr<pdf_document_s> pdf;
-  if (parsePdf(document.view(), unpacking, pdf) != PDF_OK) return;
+void newAdnFromBlockPDF(TBLOCK document, const HSTUFF& dico, STRVECT& uris, STRVECT& emails,
+                        STRVECT& signatures, STRVECT& texts) {
+  pdf_document_s* result = nullptr;
+  if (parse_pdf(&result, document.ptr, document.len) != PDF_OK) return;
+  const std::unique_ptr<pdf_document_s, decltype(&document_free)> pdf(result, document_free);
 
   for (const std::string& uri : pdf->uris) uris.append(uri);
   for (const auto* list : {&pdf->emailsInUris, &pdf->emailsInStreams}) {

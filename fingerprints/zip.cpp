@@ -38,8 +38,8 @@ uint32_t countFolded(TBLOCK text, std::string_view word) {
 
 class ZipWalk {
  public:
-  ZipWalk(const HSTUFF& dico, uint64_t limit, const Unpacking& unpacking, STR& fingerprint, STRVECT& macros)
-      : dico_(dico), limit_(limit), unpacking_(unpacking), fingerprint_(fingerprint), macros_(macros) {}
+  ZipWalk(const HSTUFF& dico, uint64_t limit, STR& fingerprint, STRVECT& macros)
+      : dico_(dico), limit_(limit), fingerprint_(fingerprint), macros_(macros) {}
 
   void walk(TBLOCK data, uint32_t depth) {
     const ZipArchive archive(data.view());
@@ -63,10 +63,10 @@ class ZipWalk {
     return true;
   }
   bool extract(const ZipArchive& archive, const ZipEntry& member, std::string& data) {
-    return archive.extract(member, unpacking_.data, data) == ZipResult::ok;
+    return archive.extract(member, unpacking_, data) == ZipResult::ok;
   }
   void describeOffice(TBLOCK document, bool strict) {
-    AdnFromBlockMSOF(document, dico_, "Virus-MSOF", strict, unpacking_.macros, fingerprint_, macros_);
+    AdnFromBlockMSOF(document, dico_, "Virus-MSOF", strict, decoding_, fingerprint_, macros_);
   }
 
   // Of several members only those count that belong to Office documents.
@@ -142,18 +142,18 @@ class ZipWalk {
 
   const HSTUFF& dico_;
   const uint64_t limit_;
-  Unpacking unpacking_;
   STR& fingerprint_;
   STRVECT& macros_;
+  Budget unpacking_;
+  Budget decoding_{kMacroSources};
 };
 
 }  // namespace
 
-void AdnFromBlockZIP(TBLOCK archive, const HSTUFF& dico, uint64_t limit, const Unpacking& unpacking,
-                     STR& fingerprint, STRVECT& macros) {
+void AdnFromBlockZIP(TBLOCK archive, const HSTUFF& dico, uint64_t limit, STR& fingerprint, STRVECT& macros) {
   fingerprint = "ZIP";
   if (isZip(archive)) {
-    ZipWalk(dico, limit, unpacking, fingerprint, macros).walk(archive, 0);
+    ZipWalk(dico, limit, fingerprint, macros).walk(archive, 0);
   } else {
     fingerprint += ":NZIP";
   }

@@ -16,7 +16,7 @@ std::string describe(const std::string& archive, STRVECT* macros = nullptr) {
   static const auto dictionary = testDictionary("[#Virus-MSOF]\n<1>shell\n");
   STR fingerprint = "old";
   STRVECT found;
-  AdnFromBlockZIP(toBlock(archive), *dictionary, kLimit, {}, fingerprint, macros ? *macros : found);
+  AdnFromBlockZIP(toBlock(archive), *dictionary, kLimit, fingerprint, macros ? *macros : found);
   return fingerprint;
 }
 

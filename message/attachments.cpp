@@ -53,8 +53,7 @@ void getMD5FromAttach(BLOCKPART& part, STR& out) {
 }
 
 // A part with a name or a content id.
-void examineAttachment(const TQXMSG& message, BLOCKPART& part, const Unpacking& unpacking,
-                       AttachmentFacts& attachments) {
+void examineAttachment(const TQXMSG& message, BLOCKPART& part, AttachmentFacts& attachments) {
   STR shape;
   message.getAdnFromBlock(regexField("AdnFilename"), part.fileName, shape);
   attachments.adnFilename.append(shape);
@@ -62,21 +61,20 @@ void examineAttachment(const TQXMSG& message, BLOCKPART& part, const Unpacking& 
   attachments.alphaFilename.append(shape);
   const bool analysesPdf =
       part.fileKind == fkPdf && message.scan.pdfEnabled && !message.rules.hold("No-PdfParser");
-  const ShapeContext context = {message.dico.index(), message.pool, message.input.messageCut, !analysesPdf,
-                                unpacking.macros};
-  getAdnFromAttach(part, context, shape, attachments.attachUrl, attachments.msofMacro);
+  getAdnFromAttach(part, {message.dico.index(), message.pool, message.input.messageCut, !analysesPdf}, shape,
+                   attachments.attachUrl, attachments.msofMacro);
   addFilled(shape, attachments.adnAttach);
 
   if (analysesPdf) {
-    newAdnFromBlockPDF(part.decodeContent(), message.dico.index(), unpacking.data, attachments.attachUrl,
+    newAdnFromBlockPDF(part.decodeContent(), message.dico.index(), attachments.attachUrl,
                        attachments.attachEmailTexts, attachments.adnAttach, attachments.attachText);
   } else if (part.fileKind == fkOle || isOfficeArchive(part)) {
     // Without the analyser the shape is listed once more.
     if (message.scan.officeEnabled && !message.rules.hold("No-OfficeParser")) {
       shape.clear();
       if (const TBLOCK document = part.decodeContent(); !document.empty())
-        newAdnFromBlockMSOF(document, message.dico.index(), "Virus-MSOF", unpacking, shape,
-                            attachments.attachUrl, attachments.msofMacro);
+        newAdnFromBlockMSOF(document, message.dico.index(), "Virus-MSOF", shape, attachments.attachUrl,
+                            attachments.msofMacro);
     }
     addFilled(shape, attachments.adnAttach);
   }
@@ -86,8 +84,7 @@ void examineAttachment(const TQXMSG& message, BLOCKPART& part, const Unpacking& 
   part.parseTarPart();
   part.parse7ZipPart();
   if (part.fileKind == fkZip) {
-    AdnFromBlockZIP(part.decodeContent(), message.dico.index(), kZipLimit, unpacking, shape,
-                    attachments.msofMacro);
+    AdnFromBlockZIP(part.decodeContent(), message.dico.index(), kZipLimit, shape, attachments.msofMacro);
     attachments.adnAttach.append(shape);
   }
   getMD5FromAttach(part, shape);
@@ -108,11 +105,9 @@ void parseAttachments(const TQXMSG& message, AttachmentFacts& attachments) {
            0;
   };
   std::unique_ptr<THTMLCONTEXT> attachedHtml;
-  Unpacking unpacking;
   STR shape;
   for (BLOCKPART* const part : message.msg.parts) {
-    if (!part->contentId.empty() || !part->fileName.empty())
-      examineAttachment(message, *part, unpacking.share(part->bodyLength), attachments);
+    if (!part->contentId.empty() || !part->fileName.empty()) examineAttachment(message, *part, attachments);
 
     const TBLOCK id = contentKey(part->contentId);
     if (!part->contentId.empty()) attachments.cid.insert(id, 0);

@@ -13,13 +13,8 @@ namespace {
 std::mutex mutex;
 uint32_t users = 0;
 
-}  // namespace
-
-OfficeResult parseOfficeDocument(std::string_view data, const Unpacking& unpacking,
-                                 office_document_s& document) {
+OfficeResult parse(std::string_view data, office_document_s& document) {
   Analysis analysis;
-  analysis.budget = unpacking.data;
-  analysis.macros = unpacking.macros;
   switch (fileType(data)) {
     case FileType::compound:
       document.kind = office_document_s::ole2;
@@ -33,6 +28,8 @@ OfficeResult parseOfficeDocument(std::string_view data, const Unpacking& unpacki
       return kOfficeUnknownType;
   }
 }
+
+}  // namespace
 
 uint8_t office_parser_init(FILE*, uint32_t) try {
   const std::lock_guard lock(mutex);
@@ -53,7 +50,7 @@ uint32_t parse_office_document(office_document_s** out, const char*, const uint8
   try {
     auto document = std::make_unique<office_document_s>();
     const std::string_view bytes(reinterpret_cast<const char*>(data), data ? length : 0);
-    const OfficeResult result = parseOfficeDocument(bytes, {}, *document);
+    const OfficeResult result = parse(bytes, *document);
     *out = document.release();
     return result;
   } catch (const std::bad_alloc&) {

@@ -6,12 +6,10 @@
 #include <cstdint>
 #include <cstdio>
 #include <memory>
-#include <string_view>
 
 #include "office/compound.h"
 #include "office/package.h"
 #include "ostrel_export.h"
-#include "toolkit/budget.h"
 
 enum OfficeResult : uint32_t {
   kOfficeAnalysed = 0,
@@ -34,9 +32,6 @@ struct office_document_s {
 // office_parser_destroy, the last of which forgets the settings that were read. Nothing is ever logged.
 extern "C" OSTREL_EXPORT uint8_t office_parser_init(FILE* log, uint32_t level);
 extern "C" OSTREL_EXPORT void office_parser_destroy();
-
-// As parse_office_document, for a caller who has several documents to unpack.
-OfficeResult parseOfficeDocument(std::string_view data, const Unpacking& unpacking, office_document_s& out);
 
 // Answers an OfficeResult. Unless that is kOfficeNoMemory, which leaves *out null, the caller frees *out.
 extern "C" OSTREL_EXPORT uint32_t parse_office_document(office_document_s** out, const char* name,

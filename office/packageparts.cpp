@@ -110,8 +110,8 @@ std::vector<PackagePart> readParts(const ZipArchive& archive, Analysis& analysis
   for (const ZipEntry& entry : archive.entries()) parts.push_back({entry.name, {}});
 
   // The other half of the budget is for what the parts hold, or many of them would hide it.
-  const uint64_t half = analysis.budget.left() / 2;
-  Budget budget(half);
+  Budget budget(analysis.budget.left() / 2);
+  static_cast<void>(analysis.budget.take(budget.left()));
   PartSelection selection(config, flags);
   uint32_t files = 0;
   for (size_t i = 0; i < parts.size(); ++i) {
@@ -129,6 +129,5 @@ std::vector<PackagePart> readParts(const ZipArchive& archive, Analysis& analysis
     if (result == ZipResult::overBudget) break;
     if (entry.method != 0) ++files;
   }
-  static_cast<void>(analysis.budget.take(half - budget.left()));
   return parts;
 }

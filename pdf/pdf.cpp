@@ -36,23 +36,18 @@ void pdf_parser_destroy() {
 
 uint32_t parse_pdf(pdf_document_s** out, const uint8_t* data, uint32_t length) {
   if (!data || !length) return PDF_NO_INPUT;
-  std::unique_ptr<pdf_document_s> document;
-  const uint32_t result = parsePdf({reinterpret_cast<const char*>(data), length}, Budget(), document);
-  *out = document.release();
-  return result;
-}
-
-uint32_t parsePdf(std::string_view data, const Budget& unpacking, std::unique_ptr<pdf_document_s>& out) try {
-  if (data.empty()) return PDF_NO_INPUT;
-  auto document = std::make_unique<pdf_document_s>(data, pdf_config());
-  document->budget = unpacking;
-  parse_document(*document);
-  out = std::move(document);
-  return PDF_OK;
-} catch (const std::bad_alloc&) {
-  return PDF_OUT_OF_MEMORY;
-} catch (const DecoderFailure&) {
-  return PDF_DECODER_FAILURE;
+  *out = nullptr;
+  try {
+    const std::string_view text(reinterpret_cast<const char*>(data), length);
+    auto document = std::make_unique<pdf_document_s>(text, pdf_config());
+    parse_document(*document);
+    *out = document.release();
+    return PDF_OK;
+  } catch (const std::bad_alloc&) {
+    return PDF_OUT_OF_MEMORY;
+  } catch (const DecoderFailure&) {
+    return PDF_DECODER_FAILURE;
+  }
 }
 
 void document_free(pdf_document_s* document) {

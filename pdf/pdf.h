@@ -3,11 +3,8 @@
 
 #include <cstdint>
 #include <cstdio>
-#include <memory>
-#include <string_view>
 
 #include "ostrel_export.h"
-#include "toolkit/budget.h"
 
 struct pdf_document_s;  // pdf/document.h
 
@@ -28,6 +25,3 @@ extern "C" OSTREL_EXPORT void pdf_parser_destroy();
 // input. A damaged document is none: its flags tell. Any number of threads may call it at once.
 extern "C" OSTREL_EXPORT uint32_t parse_pdf(pdf_document_s** out, const uint8_t* data, uint32_t length);
 extern "C" OSTREL_EXPORT void document_free(pdf_document_s* document);  // null is fine
-
-// As parse_pdf, for a caller who has several documents to unpack.
-uint32_t parsePdf(std::string_view data, const Budget& unpacking, std::unique_ptr<pdf_document_s>& out);
