@@ -42,6 +42,11 @@ class Checker {
       const bool elsewhere = fault.find("empty section") != std::string::npos;
       reports_.push_back({source_.placeOfLine(line.id), fault, !elsewhere});
     }
+    if (section.kind == kwNamedRegexes) {
+      TBLOCK pattern = text;
+      TQEXPR::ParseRuleName(pattern);
+      checkStart(line, pattern);
+    }
     if (section.kind != kwRules) return;
     if (compiled.rule) noteSections(line, *compiled.rule);
     if (compiled.name.empty() || compiled.name.front() != '@') return;
@@ -49,6 +54,12 @@ class Checker {
     named_.insert(KwSource::folded(name));
     const TQKSECTION* const opened = dictionary_.sectionByName(name);
     if (!opened || opened->kind != kwRules) warn(line, "opens no section of rules");
+  }
+
+  // Blanks behind a colon or an operator aren't skipped.
+  void checkStart(const TQKLINE& line, TBLOCK pattern) {
+    if (pattern.view().starts_with(" ^"))
+      warn(line, "never fits: the blank before \"^\" belongs to the pattern");
   }
 
   static std::string faultOf(const TQKSECTION& section, const CompiledLine& line) {
@@ -71,7 +82,10 @@ class Checker {
   void noteSections(const TQKLINE& line, const TQEXPR& rule) {
     for (const TQEXPR* criterion = &rule; criterion; criterion = criterion->right.get()) {
       if (criterion->left) noteSections(line, *criterion->left);
-      if (!criterion->section) continue;
+      if (!criterion->section) {
+        checkStart(line, criterion->value);
+        continue;
+      }
       named_.insert(source_.nameOfSection(static_cast<uint32_t>(criterion->section - file_.sections())));
       if (!criterion->field && !hasRule(*criterion->section, criterion->value))
         warn(line, "no rule " + std::string(criterion->value.view()) + " in the section");

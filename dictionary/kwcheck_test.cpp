@@ -31,6 +31,9 @@ TEST(KwCheck, ReportsWhatWouldNeverMatch) {
       {"[:HdrCharset]\nx_y:a\n", "t:2: line without a name\n"},
       // Header lines are patterns behind their field's name.
       {"[!SpamHeaderField]\n<50>*=^hi$\nSubject=(hi\n", "t:3: Parenthesis missing ) : hi\n"},
+      {"[:AdnIdRegex]\nA: ^d\n[^=SpamRegex]\nB: (Subject= ^a)|(Subject= a)\n",
+       "?t:2: never fits: the blank before \"^\" belongs to the pattern\n"
+       "?t:4: never fits: the blank before \"^\" belongs to the pattern\n"},
       // Names of rules.
       {"[^=SpamRegex]\n<10>@Lottery: Subject=a\n<10>@Lotery: Subject=a\n[^Lottery]\nA: Subject=b\n",
        "?t:3: opens no section of rules\n"},
