@@ -131,10 +131,10 @@ typedef struct QXSCANPARAMS {
  * text; a dictionary of your own decides by its section "No-CryptSpamCause".
  *
  * Entries of the lists are addresses, IPv4 addresses, or, without "@", displayed names: "+*@b.example", not
- * "+b.example". A "*" at an end stands for any text. White senders don't count when the recipient seems to
- * write to himself, those with a "*" neither for one recipient in the sender's own domain: forgers like both.
- * The second list is read after the first and in the same way, such as a user's own behind that of his
- * domain.
+ * "+b.example". A "*" at an end stands for any text. White senders don't count when From, Reply-To,
+ * Return-Path and Sender all name the recipient, those with a "*" neither for one recipient in the sender's
+ * own domain: forgers like both. The second list is read after the first and in the same way, such as a
+ * user's own behind that of his domain.
  *
  * The mailbox, "jo@own.example", selects two files in /etc/fenmor/Mail/own.example/jo, with an entry a line:
  * domains in "whitedomains", addresses in "whiteaddresses". Mail from these senders is clean, whatever it
@@ -151,7 +151,7 @@ typedef struct QXSCANPARAMS {
  * "mailfrom=" some spam passes. There are options too:
  *   mode=proxy       the message is as SMTP transmits it, with doubled dots and its last line a dot
  *   maxmsgsize=N     look at N bytes of the body, not at 1 MiB
- *   ForceWhiteList   white senders count even when the recipient seems to write to himself
+ *   ForceWhiteList   white senders always count
  *   get-iCal-method  list the methods of calendars in `fields`
  *   qxgni=NAME@RATE  send RATE per cent of the messages to the statistics report, as from NAME */
 
