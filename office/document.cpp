@@ -7,6 +7,7 @@
 #include "office/packagereader.h"
 #include "office/patterns.h"
 #include "toolkit/filetype.h"
+#include "toolkit/log.h"
 
 namespace {
 
@@ -31,9 +32,12 @@ OfficeResult parse(std::string_view data, office_document_s& document) {
 
 }  // namespace
 
-uint8_t office_parser_init(FILE*, uint32_t) try {
+uint8_t office_parser_init(FILE* log, uint32_t level) try {
   const std::lock_guard lock(mutex);
-  if (!users && !office_patterns().ready()) return 0;
+  if (!users) {
+    if (!office_patterns().ready()) return 0;
+    if (log) startLog(log, static_cast<LogLevel>(level));
+  }
   ++users;
   return 1;
 } catch (const std::bad_alloc&) {
@@ -42,7 +46,9 @@ uint8_t office_parser_init(FILE*, uint32_t) try {
 
 void office_parser_destroy() {
   const std::lock_guard lock(mutex);
-  if (users && !--users) office_config_destroy();
+  if (!users || --users) return;
+  office_config_destroy();
+  stopLog();
 }
 
 uint32_t parse_office_document(office_document_s** out, const char*, const uint8_t* data, uint32_t length) {

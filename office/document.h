@@ -29,7 +29,8 @@ struct office_document_s {
 };
 
 // Analyses need no set-up, but this tells whether they can work: 1, or 0. Each success wants one
-// office_parser_destroy, the last of which forgets the settings that were read. Nothing is ever logged.
+// office_parser_destroy, the last of which forgets the settings that were read. The first one starts the
+// toolkit's log when it gets a stream, though the analyser itself has nothing to say.
 extern "C" OSTREL_EXPORT uint8_t office_parser_init(FILE* log, uint32_t level);
 extern "C" OSTREL_EXPORT void office_parser_destroy();
 
