@@ -59,10 +59,6 @@ void RO_CONTEXT::update(const char* directory, const char* configText) {
     for (const char* list : {"qxpatch.list", "qxpatchonly.list"})
       if (!patched) patched = loadPatched(folder + list, kwContext, unused);
   }
-  const STR& log = newConfig->internalCompileLog;
-  if (!log.empty() && !unused.empty() && !logWarnings(log.c_str(), unused))
-    unused.push_back(log + ": can't be written");
-
   dictionary = patched ? patched : HSTUFF::embedded();
   config = std::move(newConfig);
   problems = std::move(unused);
@@ -70,7 +66,12 @@ void RO_CONTEXT::update(const char* directory, const char* configText) {
   LshInitFastPermuts();
   if (!pdfReady) pdfReady = pdf_parser_init(nullptr, silent);
   if (!officeReady) officeReady = office_parser_init(nullptr, silent);
-  report.init(dictionary ? *dictionary : *HSTUFF::none(), *config);
+  for (std::string& problem : report.init(dictionary ? *dictionary : *HSTUFF::none(), *config))
+    problems.push_back(std::move(problem));
+
+  const STR& log = config->internalCompileLog;
+  if (!log.empty() && !problems.empty() && !logWarnings(log.c_str(), problems))
+    problems.push_back(log + ": can't be written");
 }
 
 STR RO_CONTEXT::status() const {

@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <charconv>
 
+#include "dictionary/hostfile.h"
 #include "dictionary/qxlzma.h"
 #include "message/fieldwriters.h"
 #include "network/sockets.h"
@@ -22,19 +23,8 @@ constexpr int32_t kMostAnnounced = 200;     // recipients that count without bei
 constexpr uint32_t kMostRecipients = 1000;  // that count
 constexpr uint32_t kRecordSize = 131'054;
 
-// One of the servers, by the clock. None when it can't be reached by what is written of it.
-std::optional<sockaddr_in> chooseServer(const HSTUFF& dictionary) {
-  BLOCK file;
-  if (qxgniConfig) file.loadFrom(qxgniConfig);
-  TBLOCKVECT servers;
-  for (TBLOCK rest = file.block(); !rest.empty();) {
-    const TBLOCK line = TBLOCK::BlockNextLine(rest);
-    if (!line.empty() && line.front() != '#' && line.front() != ';') servers.append(line);
-  }
-  if (!servers.count()) dictionary.sectionToBlockList("QXGNI-Servers", servers);
-  if (!servers.count()) return {};
-
-  TBLOCK port = servers[static_cast<uint32_t>(time(nullptr)) % servers.count()];
+// Of a line "192.0.2.1:9000".
+std::optional<sockaddr_in> addressOf(TBLOCK port) {
   const STR host(TBLOCK::BlockBeforeChar(port, ':').trimmed());
   sockaddr_in server = {};
   server.sin_family = AF_INET;
@@ -43,8 +33,26 @@ std::optional<sockaddr_in> chooseServer(const HSTUFF& dictionary) {
   return server;
 }
 
+// One of the servers, by the clock. None when it can't be reached by what is written of it.
+std::optional<sockaddr_in> chooseServer(const HSTUFF& dictionary, std::vector<std::string>& problems) {
+  BLOCK file;
+  if (qxgniConfig && loadHostFile(qxgniConfig, false, file) == HostFile::unreadable)
+    problems.push_back(faultOf(qxgniConfig, HostFile::unreadable));
+  TBLOCKVECT servers;
+  for (TBLOCK rest = file.block(); !rest.empty();) {
+    const TBLOCK line = TBLOCK::BlockNextLine(rest);
+    if (!line.empty() && line.front() != '#' && line.front() != ';') servers.append(line);
+  }
+  if (!servers.count()) dictionary.sectionToBlockList("QXGNI-Servers", servers);
+  if (!servers.count()) return {};
+
+  for (const TBLOCK server : servers)
+    if (!addressOf(server)) problems.push_back("statistics report: no address and port: " + STR(server));
+  return addressOf(servers[static_cast<uint32_t>(time(nullptr)) % servers.count()]);
+}
+
 // The cipher for the reports from now on: its secret key is the one with the highest id.
-Crypto newCipher(const HSTUFF& dictionary, const STR& mixingText) {
+Crypto newCipher(const HSTUFF& dictionary, const STR& mixingText, std::vector<std::string>& problems) {
   uint64_t mixing = 0;
   std::from_chars(mixingText.data(), mixingText.data() + mixingText.size(), mixing, 16);
   Crypto crypto(mixing, static_cast<uint32_t>(time(nullptr)));
@@ -57,7 +65,8 @@ Crypto newCipher(const HSTUFF& dictionary, const STR& mixingText) {
     STR decoded(text.len, 0);
     TBLOCK key{text.len, decoded.block().ptr};
     TBLOCK::BlockUnbase64(text, key, true);
-    crypto.setAesDicoKey(key, newest->score);
+    if (!crypto.setAesDicoKey(key, newest->score))
+      problems.push_back("statistics report: the secret key isn't used: it hasn't 32 bytes");
   }
   return crypto;
 }
@@ -103,12 +112,17 @@ BLOCK reportOf(const TQXMSG& message, TBLOCK source, int32_t milliseconds, uint3
 
 }  // namespace
 
-void QxgniClient::init(const HSTUFF& dictionary, const QxConfig& config) {
-  const std::optional<sockaddr_in> server = chooseServer(dictionary);
-  if (!server) return close();
+std::vector<std::string> QxgniClient::init(const HSTUFF& dictionary, const QxConfig& config) {
+  std::vector<std::string> problems;
+  const std::optional<sockaddr_in> server = chooseServer(dictionary, problems);
+  if (!server) {
+    close();
+    return problems;
+  }
   server_ = *server;
   if (socket_ < 0) socket_ = aboveStandardStreams(socket(AF_INET, SOCK_DGRAM | SOCK_CLOEXEC, 0));
-  crypto_ = newCipher(dictionary, config.qxgniMixing);
+  crypto_ = newCipher(dictionary, config.qxgniMixing, problems);
+  return problems;
 }
 
 void QxgniClient::close() {

@@ -6,6 +6,8 @@
 
 #include <atomic>
 #include <ctime>
+#include <string>
+#include <vector>
 
 #include "dictionary/hstuff.h"
 #include "dictionary/qxconfig.h"
@@ -22,8 +24,8 @@ class QxgniClient {
   QxgniClient(const QxgniClient&) = delete;
   QxgniClient& operator=(const QxgniClient&) = delete;
 
-  // Chooses a server and makes new keys. Not while messages are sent.
-  void init(const HSTUFF& dictionary, const QxConfig& config);
+  // Chooses a server and makes new keys. Not while messages are sent. Tells what is of no use.
+  std::vector<std::string> init(const HSTUFF& dictionary, const QxConfig& config);
   void close();
   // Sends the reports that are due for a message, if any. Any number of threads may call it at once.
   void send(const TQXMSG& message, WCLK start);

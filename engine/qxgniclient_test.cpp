@@ -41,9 +41,9 @@ struct QxgniClientTest : testing::Test {
     client.send(message, start);
     return service.reports();
   }
-  void use(const char* source) {
+  std::vector<std::string> use(const char* source) {
     dictionary = testDictionary(source);
-    client.init(*dictionary, config);
+    return client.init(*dictionary, config);
   }
 
   const char* const usualList = qxgniConfig;
@@ -99,6 +99,12 @@ TEST_F(QxgniClientTest, ScansAreReportedInAllForms) {
 
   QxReleaseSpeedupContext(host.context);
   std::filesystem::remove_all(folder);
+}
+
+TEST_F(QxgniClientTest, TellsOfServersAndKeysThatCannotBeUsed) {
+  EXPECT_THAT(use("[#QXGNI-AESKey]\n<7>c2hvcnQ=\n"), ElementsAre(HasSubstr("32 bytes")));
+  listServers("192.0.2.1\n127.0.0.1:" + service.port() + "\nreports.example:9000\n");
+  EXPECT_THAT(use(""), ElementsAre(HasSubstr("192.0.2.1"), HasSubstr("reports.example:9000")));
 }
 
 TEST_F(QxgniClientTest, RatesTellHowOftenAMessageIsReported) {
