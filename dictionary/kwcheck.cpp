@@ -87,6 +87,8 @@ class Checker {
         continue;
       }
       named_.insert(source_.nameOfSection(static_cast<uint32_t>(criterion->section - file_.sections())));
+      if (criterion->field && sortOf(criterion->section->kind) != ofTexts)
+        warn(line, "never holds: a section of words or rules is compared with no text");
       if (!criterion->field && !hasRule(*criterion->section, criterion->value))
         warn(line, "no rule " + std::string(criterion->value.view()) + " in the section");
     }

@@ -34,6 +34,8 @@ TEST(KwCheck, ReportsWhatWouldNeverMatch) {
       {"[:AdnIdRegex]\nA: ^d\n[^=SpamRegex]\nB: (Subject= ^a)|(Subject= a)\n",
        "?t:2: never fits: the blank before \"^\" belongs to the pattern\n"
        "?t:4: never fits: the blank before \"^\" belongs to the pattern\n"},
+      {"[^=SpamRegex]\nA: Subject$=Own\n[Own]\na\n",
+       "?t:2: never holds: a section of words or rules is compared with no text\n"},
       // Names of rules.
       {"[^=SpamRegex]\n<10>@Lottery: Subject=a\n<10>@Lotery: Subject=a\n[^Lottery]\nA: Subject=b\n",
        "?t:3: opens no section of rules\n"},
