@@ -11,9 +11,9 @@ int32_t checkRuleSection(const TQXMSG& message, Evidence& evidence, const Sectio
 // stands behind each label. The sum.
 int32_t checkKeywordBlockList(const TQXMSG& message, Evidence& evidence, const char* section,
                               const TBLOCKVECT& words, int32_t bonus, bool tipsOnly, const char* suffix);
-// Only counts the matches, in the first maxWords words (0: all).
-int32_t findKeywords(const TQXMSG& message, const char* section, const TBLOCKVECT& words, uint32_t maxWords,
-                     bool tipsOnly);
+// Only counts the matches, in the first maxWords words (0: all). For hosts: no scan asks.
+OSTREL_EXPORT int32_t findKeywords(const TQXMSG& message, const char* section, const TBLOCKVECT& words,
+                                   uint32_t maxWords, bool tipsOnly);
 // Scores the lines of a section that matched so far, each `bonus` further from zero. The sum.
 int32_t addSectionScore(const TQXMSG& message, Evidence& evidence, const TQKSECTION* section, int32_t bonus,
                         const char* suffix);

@@ -9,10 +9,9 @@
 //   texts (tqxdico_match.cpp), a text in any kind of section (scanblock.cpp), words written broken
 //   (brokenwords.cpp).
 // - KeywordSearch finds keyword lines in the words of a text and counts them there. Who looks for many
-// sections
-//   in the same words keeps one; TQXDICO::findKeywords makes one for a single section.
+//   sections in the same words keeps one; TQXDICO::findKeywords makes one for a single section.
 // - Two words are compared in keywordword.cpp. Rules are parsed by TQEXPR, but only a message can evaluate
-// them.
+//   them.
 #pragma once
 
 #include <memory>
