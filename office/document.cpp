@@ -51,12 +51,14 @@ void office_parser_destroy() {
   stopLog();
 }
 
-uint32_t parse_office_document(office_document_s** out, const char*, const uint8_t* data, uint32_t length) {
+uint32_t parse_office_document(office_document_s** out, const char* name, const uint8_t* data,
+                               uint32_t length) {
   *out = nullptr;
   try {
     auto document = std::make_unique<office_document_s>();
     const std::string_view bytes(reinterpret_cast<const char*>(data), data ? length : 0);
     const OfficeResult result = parse(bytes, *document);
+    if (document->ooxml && name) document->ooxml->name = name;
     *out = document.release();
     return result;
   } catch (const std::bad_alloc&) {

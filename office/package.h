@@ -73,6 +73,7 @@ struct ooxml_metadata_s {
 };
 
 struct ooxml_document_s {
+  std::string name;  // as the caller gave it
   uint32_t documentSize = 0;
   std::optional<ZipArchive>
       archive;  // can be shown, but read only while the caller keeps the document's data

@@ -11,7 +11,7 @@ using testing::HasSubstr;
 
 std::string printed(const std::string& file, uint32_t options) {
   office_document_s* document = nullptr;
-  parse_office_document(&document, "", reinterpret_cast<const uint8_t*>(file.data()),
+  parse_office_document(&document, "name", reinterpret_cast<const uint8_t*>(file.data()),
                         static_cast<uint32_t>(file.size()));
   testing::internal::CaptureStdout();
   office_document_print(document, options);
@@ -40,9 +40,9 @@ TEST(OfficePrint, ShowsWhatWasFound) {
                                        {"docProps/app.xml", "<Pages>3</Pages>"}})
                                   .bytes;
   EXPECT_THAT(printed(package, 0),
-              AllOf(HasSubstr("- word/document.xml\n"), HasSubstr("- decompressed files: 2\n"),
-                    HasSubstr("- page count: 3\n"), HasSubstr("embedded OLEs (none)\n"),
-                    HasSubstr("DDE AUTO (Dynamic Data Exchange)\n")));
+              AllOf(HasSubstr("- word/document.xml\n"), HasSubstr("- filename: name\n"),
+                    HasSubstr("- decompressed files: 2\n"), HasSubstr("- page count: 3\n"),
+                    HasSubstr("embedded OLEs (none)\n"), HasSubstr("DDE AUTO (Dynamic Data Exchange)\n")));
   EXPECT_EQ(printed("%PDF", 0), "incorrect office file type\n");
 }
 

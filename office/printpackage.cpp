@@ -92,7 +92,7 @@ void print(Dump& out, const ooxml_document_s& document) {
   const Indented inner(out);
   out.line(true, "document size: %u", document.documentSize);
   printFlags(out, document.flags, packageFlags);
-  if (document.archive) document.archive->print(out, "");
+  if (document.archive) document.archive->print(out, document.name.c_str());
   printMetadata(out, document.metadata);
   printList(out, "embedded OLEs", document.embeddedOles, [&](const ooxml_embedded_ole_s& ole) {
     out.line(true, "embedded ole: %s", ole.name.c_str());

@@ -314,3 +314,17 @@ void document_print(const pdf_document_s* document, uint8_t options) {
   Dump out;
   print(out, *document, options);
 }
+
+void pdf_config_print() {
+  Dump out;
+  print(out, *pdf_config());
+}
+
+void pdf_regexp_display() {
+  Dump out;
+  pdf_patterns().print(out);
+}
+
+const char* pdf_regexp_to_str(uint32_t pattern) {
+  return pattern < kPdfPatterns ? pdf_patterns()[pattern].name().c_str() : "";
+}

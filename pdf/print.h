@@ -20,3 +20,7 @@ enum : uint8_t {
 void print(Dump& out, const pdf_document_s& document, uint8_t options);
 // The same to the standard output.
 extern "C" OSTREL_EXPORT void document_print(const pdf_document_s* document, uint8_t options);
+extern "C" OSTREL_EXPORT void pdf_config_print();
+// How often the analyser's patterns were used, and the name of one by its place in their table.
+extern "C" OSTREL_EXPORT void pdf_regexp_display();
+extern "C" OSTREL_EXPORT const char* pdf_regexp_to_str(uint32_t pattern);

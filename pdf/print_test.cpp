@@ -38,6 +38,8 @@ TEST(PdfPrint, ShowsWhatIsAskedFor) {
   }
   EXPECT_THAT(printed(document, PDF_PRINT_DOCUMENT | PDF_PRINT_OBJECTS),
               testing::Not(testing::HasSubstr("secret")));
+  EXPECT_STREQ(pdf_regexp_to_str(106), "token font");
+  EXPECT_STREQ(pdf_regexp_to_str(107), "");
 }
 
 }  // namespace
