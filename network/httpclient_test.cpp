@@ -82,7 +82,7 @@ TEST_F(HttpClientTest, BodiesEndAsAnnounced) {
     const char* body;
   } cases[] = {
       {"announced", {"Content-Length: 5\r\n\r\nhel", "lo"}, keep, "200 end ", "hello"},
-      {"more than announced", {"Content-Length: 2 \r\n\r\nabcd"}, keep, "200 end ", "ab"},
+      {"more than announced", {"Content-Length: 2\t\r\n\r\nabcd"}, keep, "200 end ", "ab"},
       {"nothing announced", {"Content-Length: 0\r\n\r\n"}, keep, "200 end ", ""},
       {"negative", {"Content-Length: -1\r\n\r\nabc"}, keep, "200 failure free ", ""},
       {"too much", {"Content-Length: 99999999999999999999\r\n\r\n"}, keep, "200 failure free ", ""},
@@ -90,7 +90,7 @@ TEST_F(HttpClientTest, BodiesEndAsAnnounced) {
       {"until the end", {"\r\nhel", "lo"}, close, "200 end free ", "hello"},
       {"reset", {"\r\nhel"}, reset, "200 down free ", "hel"},
       {"chunked",
-       {"Transfer-Encoding: chunked\r\n\r\n3\r\nabc\r\n2\r\nde\r\n0\r\n\r\n"},
+       {"Transfer-Encoding: Chunked \r\n\r\n3\r\nabc\r\n2\r\nde\r\n0\r\n\r\n"},
        keep,
        "200 end ",
        "abcde"},

@@ -106,7 +106,7 @@ bool HTTPclient::readHeader(Session& session) {
 
 bool HTTPclient::readLength(Session& session, std::string_view header) {
   std::string_view digits = *session.response.contentLength;
-  digits = digits.substr(0, digits.find_last_not_of(' ') + 1);
+  digits = digits.substr(0, digits.find_last_not_of(" \t") + 1);
   const auto [end, error] = std::from_chars(digits.begin(), digits.end(), session.remaining);
   if (error != std::errc() || end != digits.end() || session.remaining > longestBody)
     return fail(session, header);
