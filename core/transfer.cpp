@@ -67,12 +67,19 @@ TBLOCK decodeWords(TBLOCK text, TCharset& cs, BLOCK& out, Use use) {
   uint32_t start = 0;  // of the words in out that aren't converted yet
   uint32_t name = 0;   // of the words that stand side by side
   bool isQuoted = false;
-  for (;;) {
-    const size_t mark = rest.view().find("=?");
+  const auto lastEnd = static_cast<int64_t>(text.view().rfind("?="));
+  for (size_t from = 0;;) {
+    const size_t mark = rest.view().find("=?", from);
     if (mark == std::string_view::npos) break;
     TBLOCK behind = rest.from(static_cast<uint32_t>(mark) + 2);
     EncodedWord word;
-    if (!readWord(behind, word)) break;
+    if (!readWord(behind, word)) {
+      // Readers see the words behind it all the same.
+      if (use == Use::byPrograms || behind.ptr - text.ptr > lastEnd) break;
+      from = mark + 2;
+      continue;
+    }
+    from = 0;
     // No word grows when it is decoded, so this is room for everything.
     if (out.capacity() < text.len && !out.addSpace(text.len - out.capacity())) return text;
 

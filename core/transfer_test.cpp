@@ -118,6 +118,10 @@ TEST(DecodeHeaderText, ReadsUnderscoresAsBlanks) {
   BLOCK out;
   EXPECT_EQ(DecodeHeaderText(toBlock("a_b =?utf-8?Q?c_d=5Fe?= =?utf-8?B?X18=?= _"), cs, out).view(),
             "a_b c d_e__ _");
+  // What is malformed hides no words behind it.
+  EXPECT_EQ(
+      DecodeHeaderText(toBlock("=?? =?x =?utf-8?Q?a?= =?utf-8?qq?b?= =?utf-8?B?Yw==?= =?"), cs, out).view(),
+      "=?? =?x a =?utf-8?qq?b?= c =?");
 }
 
 TEST(DecodeAddressText, KeepsNamesApartFromAddresses) {

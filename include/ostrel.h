@@ -149,7 +149,8 @@ typedef struct QXSCANPARAMS {
  * The params tell the envelope: "inet=" the client's address, "helo=", "mailfrom=", "rcptto=" (one for each
  * recipient) and "auth_user=". While SMTP is under way the message has no Return-Path yet: without
  * "mailfrom=" some spam passes. There are options too:
- *   mode=proxy       the message is as SMTP transmits it, with doubled dots and its last line a dot
+ *   mode=proxy       the message is as SMTP transmits it, with doubled dots and its last line a dot; in
+ *                    `header` dots are doubled, too
  *   maxmsgsize=N     look at N bytes of the body, not at 1 MiB
  *   ForceWhiteList   white senders always count
  *   get-iCal-method  list the methods of calendars in `fields`

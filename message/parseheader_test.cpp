@@ -161,7 +161,7 @@ TEST_F(ParseHeader, TakesLinearTime) {
     return text;
   };
   for (const char* name : {"From", "To", "Subject", "Message-ID", "Received"})
-    for (const char* unit : {"a.", "a@b.com,", "(", "[spam]"})
+    for (const char* unit : {"a.", "a@b.com,", "(", "[spam]", "=?a?q?", "=?a?q?,?= "})
       read(std::string(name) + ": " + repeated(unit));
   read("Message-ID: " + repeated("a") + repeated("\r\nReceived: id ab"));
   read(repeated("\r\nTo:a@b.com").substr(2));
