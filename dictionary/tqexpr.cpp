@@ -70,7 +70,7 @@ TBLOCK TQEXPR::ParseRuleName(TBLOCK& line) {
 
 TQEXPR::Function TQEXPR::_FuncNo(TBLOCK name) {
   const auto found = std::ranges::find_if(
-      kFunctions, [&](const char* function) { return TBLOCK::EqualFolded(name, toBlock(function)); });
+      kFunctions, [&](const char* known) { return TBLOCK::EqualFolded(name, toBlock(known)); });
   return found == std::end(kFunctions) ? fnNone : static_cast<Function>(found - kFunctions + 1);
 }
 

@@ -16,7 +16,7 @@ constexpr uint32_t kDeepest = 5;     // archives within archives that are opened
 constexpr size_t kMostMembers = 21;  // that are looked at, where there are several
 
 bool isZip(TBLOCK data) {
-  return std::ranges::any_of(std::initializer_list{"PK\3\4", "PK\5\6", "PK\7\x8"},
+  return std::ranges::any_of(std::initializer_list<const char*>{"PK\3\4", "PK\5\6", "PK\7\x8"},
                              [=](const char* start) { return TBLOCK::IsBlockPrefixedByStr(data, start); });
 }
 
