@@ -4,6 +4,7 @@
 
 #include "checks/checks.h"
 #include "checks/scoring.h"
+#include "dictionary/knownsections.h"
 
 namespace {
 
@@ -19,7 +20,10 @@ consteval SectionName joined(const char (&prefix)[P], const char (&name)[N]) {
 struct Filter {
   template <size_t N>
   consteval Filter(const char (&name)[N], Check run)
-      : check(run), no(joined("No-", name)), only(joined("Only-", name)) {}
+      : check(run), no(joined("No-", name)), only(joined("Only-", name)) {
+    if (std::ranges::find(filterNames, std::string_view(name)) == std::end(filterNames))
+      throw "its name is missing in dictionary/knownsections.h";
+  }
 
   Check check;
   SectionName no, only;

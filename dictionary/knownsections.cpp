@@ -185,14 +185,6 @@ constexpr KnownSection kSections[] = {
      "lists that are fetched while the host runs"},
 };
 
-constexpr std::string_view kFilters[] = {
-    "Dates",      "From",          "To",           "Subject",      "Received",   "Header",
-    "MessageId",  "Boundary",      "Subst",        "ThreadIndex",  "NonLatin",   "HtmlContext",
-    "Html",       "LinkText",      "MsgStructure", "BlackLinks",   "HiddenUrl",  "Scam",
-    "Phishing",   "Javascript",    "TipsWords",    "Wordgroups",   "BlackWords", "AntiBayes",
-    "Tld",        "Regex",         "Summer",       "ForgedMailer", "Cid",        "Phone",
-    "MailSpring", "BlackAndWhite", "Hdr",          "HeaderRegex",  "SpamCause",  ""};
-
 }  // namespace
 
 std::span<const KnownSection> knownSections() {
@@ -208,8 +200,4 @@ const KnownSection* knownSection(const std::array<uint8_t, 16>& name) {
   }();
   const auto found = byName.find(name);
   return found == byName.end() ? nullptr : found->second;
-}
-
-std::span<const std::string_view> filterNames() {
-  return kFilters;
 }

@@ -17,4 +17,10 @@ const KnownSection* knownSection(const std::array<uint8_t, 16>& name);
 
 // The filters. Rules in "No-" + name undo what a filter found when one holds, those in "Only-" + name when
 // none does.
-std::span<const std::string_view> filterNames();
+inline constexpr std::string_view filterNames[] = {
+    "Dates",      "From",          "To",           "Subject",      "Received",   "Header",
+    "MessageId",  "Boundary",      "Subst",        "ThreadIndex",  "NonLatin",   "HtmlContext",
+    "Html",       "LinkText",      "MsgStructure", "BlackLinks",   "HiddenUrl",  "Scam",
+    "Phishing",   "Javascript",    "TipsWords",    "Wordgroups",   "BlackWords", "AntiBayes",
+    "Tld",        "Regex",         "Summer",       "ForgedMailer", "Cid",        "Phone",
+    "MailSpring", "BlackAndWhite", "Hdr",          "HeaderRegex",  "SpamCause",  ""};

@@ -44,7 +44,7 @@ TEST(KnownSections, StandInTheReadme) {
   }
   const size_t filters = text.find("Besides, rules in");
   ASSERT_NE(filters, std::string_view::npos);
-  for (const std::string_view filter : filterNames())
+  for (const std::string_view filter : filterNames)
     EXPECT_NE(text.find(filter, filters), std::string_view::npos) << filter;
 }
 

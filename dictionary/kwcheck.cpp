@@ -146,7 +146,7 @@ class Checker {
     if (!off && !name.starts_with("only-")) return false;
     const std::string what(name.substr(name.find('-') + 1));
     const auto isFilter = [&](std::string_view filter) { return KwSource::folded(toBlock(filter)) == what; };
-    if (std::ranges::any_of(filterNames(), isFilter)) return true;
+    if (std::ranges::any_of(filterNames, isFilter)) return true;
     const TQKSECTION* const own = dictionary_.sectionByName(toBlock(what));
     const KnownSection* const known = knownSection(SectionName(toBlock(what)).digest());
     return off && (isOfGroup(what) || (own && sortOf(own->kind) == ofWords) ||
