@@ -1,24 +1,13 @@
 #include "office/config.h"
 
-#include <mutex>
-#include <new>
-#include <string_view>
-
 #include "toolkit/dump.h"
 #include "toolkit/settings.h"
 
 namespace {
 
-std::mutex mutex;
-std::shared_ptr<const office_config_s> inForce;
+SettingsInForce<office_config_s> inForce;
 
 bool readConfig(office_config_s& c, const char* path) {
-  const auto list = [](std::vector<std::string>& target) {
-    return [&target](std::string_view value) {
-      target = splitAtCommas(value);
-      return true;
-    };
-  };
   const Setting settings[] = {
       {"URICountLimit", &c.uriCountLimit},
       {"EmbeddedFilesCountLimit", &c.embeddedFilesCountLimit},
@@ -36,9 +25,9 @@ bool readConfig(office_config_s& c, const char* path) {
       {"OOXMLEmbeddedImagesCountLimit", &c.ooxmlEmbeddedImagesCountLimit},
       {"OOXMLFileSizeLimit", &c.ooxmlFileSizeLimit},
       {"OOXMLZipSelectionEnabled", &c.ooxmlZipSelectionEnabled},
-      {"OOXMLZipWhitelist", list(c.zipWhitelist)},
-      {"OOXMLZipBlacklistPrefix", list(c.zipBlacklistPrefixes)},
-      {"OOXMLZipBlacklistSuffix", list(c.zipBlacklistSuffixes)},
+      {"OOXMLZipWhitelist", &c.zipWhitelist},
+      {"OOXMLZipBlacklistPrefix", &c.zipBlacklistPrefixes},
+      {"OOXMLZipBlacklistSuffix", &c.zipBlacklistSuffixes},
       {"FlateChunkSize", &c.flateChunkSize, 1},
       {"FlateMaliciousPeriod", &c.flateMaliciousPeriod, 1},
   };
@@ -48,24 +37,15 @@ bool readConfig(office_config_s& c, const char* path) {
 }  // namespace
 
 std::shared_ptr<const office_config_s> office_config() {
-  const std::lock_guard lock(mutex);
-  if (!inForce) inForce = std::make_shared<office_config_s>();
-  return inForce;
+  return inForce.get();
 }
 
 void office_config_destroy() {
-  const std::lock_guard lock(mutex);
   inForce.reset();
 }
 
-uint8_t office_config_read(const char* path) try {
-  auto config = std::make_shared<office_config_s>(*office_config());
-  const bool accepted = readConfig(*config, path);
-  const std::lock_guard lock(mutex);
-  inForce = std::move(config);
-  return accepted;
-} catch (const std::bad_alloc&) {
-  return 0;
+uint8_t office_config_read(const char* path) {
+  return inForce.change(readConfig, path);
 }
 
 void office_config_print() {

@@ -1,18 +1,16 @@
 #include "office/document.h"
 
-#include <mutex>
 #include <new>
 
 #include "office/compoundreader.h"
 #include "office/packagereader.h"
 #include "office/patterns.h"
+#include "toolkit/analyserusers.h"
 #include "toolkit/filetype.h"
-#include "toolkit/log.h"
 
 namespace {
 
-std::mutex mutex;
-uint32_t users = 0;
+AnalyserUsers users;
 
 OfficeResult parse(std::string_view data, office_document_s& document) {
   Analysis analysis;
@@ -32,23 +30,12 @@ OfficeResult parse(std::string_view data, office_document_s& document) {
 
 }  // namespace
 
-uint8_t office_parser_init(FILE* log, uint32_t level) try {
-  const std::lock_guard lock(mutex);
-  if (!users) {
-    if (!office_patterns().ready()) return 0;
-    if (log) startLog(log, static_cast<LogLevel>(level));
-  }
-  ++users;
-  return 1;
-} catch (const std::bad_alloc&) {
-  return 0;
+uint8_t office_parser_init(FILE* log, uint32_t level) {
+  return users.enter(office_patterns, log, level);
 }
 
 void office_parser_destroy() {
-  const std::lock_guard lock(mutex);
-  if (!users || --users) return;
-  office_config_destroy();
-  stopLog();
+  users.leave(office_config_destroy);
 }
 
 uint32_t parse_office_document(office_document_s** out, const char* name, const uint8_t* data,

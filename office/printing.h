@@ -1,19 +1,9 @@
 // What the functions that show documents have in common.
 #pragma once
 
-#include <array>
 #include <string_view>
 
-#include "core/flagset.h"
 #include "toolkit/dump.h"
-
-// The names stand at the numbers of the flags.
-template <size_t count, class Flag>
-void printFlags(Dump& out, FlagSet<Flag> flags, const std::string_view (&names)[count]) {
-  std::array<FlagName, count> rows;
-  for (size_t i = 0; i < count; ++i) rows[i] = {uint64_t{1} << i, names[i]};
-  out.flags("flags: ", flags.bits(), rows);
-}
 
 inline void printText(Dump& out, const char* label, std::string_view text) {
   if (text.empty()) return;
@@ -45,15 +35,3 @@ inline void printSize(Dump& out, const char* label, std::string_view data) {
 inline const char* yesNo(bool value) {
   return value ? "yes" : "no";
 }
-
-// Indents what is printed while it lives.
-class Indented {
- public:
-  explicit Indented(Dump& out) : out_(out) { out_.indent(2); }
-  ~Indented() { out_.indent(-2); }
-  Indented(const Indented&) = delete;
-  Indented& operator=(const Indented&) = delete;
-
- private:
-  Dump& out_;
-};

@@ -1,8 +1,6 @@
 #include "pdf/config.h"
 
 #include <algorithm>
-#include <mutex>
-#include <new>
 
 #include "pdf/filters.h"
 #include "toolkit/ascii.h"
@@ -11,8 +9,7 @@
 
 namespace {
 
-std::mutex mutex;
-std::shared_ptr<const pdf_config_s> inForce;  // null until somebody asks
+SettingsInForce<pdf_config_s> inForce;
 
 // A filter that can be named in the settings.
 const pdf_filter_s* streamFilter(std::string_view name) {
@@ -48,12 +45,6 @@ bool setExtractFiles(pdf_config_s& config, std::string_view value) {
 }
 
 std::vector<Setting> settingsOf(pdf_config_s& c) {
-  const auto names = [](pdf_config_s::Names& target) {
-    return [&target](std::string_view value) {
-      target = splitAtCommas(value);
-      return true;
-    };
-  };
   const auto by = [&c](bool (*set)(pdf_config_s&, std::string_view)) {
     return [&c, set](std::string_view value) { return set(c, value); };
   };
@@ -86,8 +77,8 @@ std::vector<Setting> settingsOf(pdf_config_s& c) {
       {"FingerprintObjectCountLimit", &c.fingerprintObjectCountLimit},
       {"DictMaxSize", &c.dictMaxSize},
       {"ExtractFiles", by(setExtractFiles)},
-      {"ExtractFilesWhitelist", names(c.extractFilesWhitelist)},
-      {"DisabledVulnerabilities", names(c.disabledVulnerabilities)},
+      {"ExtractFilesWhitelist", &c.extractFilesWhitelist},
+      {"DisabledVulnerabilities", &c.disabledVulnerabilities},
       {"DetectDictURI", &c.detectDictUri},
       {"DetectStreamURI", &c.detectStreamUri},
       {"DetectRawObjectURI", &c.detectRawObjectUri},
@@ -103,8 +94,8 @@ std::vector<Setting> settingsOf(pdf_config_s& c) {
       {"CountDictionary", &c.countDictionary},
       {"RemoveDictComment", &c.removeDictComment},
       {"ExtractImageInfo", &c.extractImageInfo},
-      {"CountInterestingKeys", names(c.countInterestingKeys)},
-      {"CountSuspiciousKeys", names(c.countSuspiciousKeys)},
+      {"CountInterestingKeys", &c.countInterestingKeys},
+      {"CountSuspiciousKeys", &c.countSuspiciousKeys},
       {"FilterEnabled", by(enableFilters)},
       {"FilterDetectMalicious", &c.filterDetectMalicious},
       {"FlateChunkSize", &c.flateChunkSize, 1},
@@ -135,24 +126,15 @@ std::string wordsOf(std::string_view key) {
 }  // namespace
 
 std::shared_ptr<const pdf_config_s> pdf_config() {
-  const std::lock_guard lock(mutex);
-  if (!inForce) inForce = std::make_shared<pdf_config_s>();
-  return inForce;
+  return inForce.get();
 }
 
 void pdf_config_destroy() {
-  const std::lock_guard lock(mutex);
   inForce.reset();
 }
 
-uint8_t pdf_config_read(const char* path) try {
-  auto config = std::make_shared<pdf_config_s>(*pdf_config());
-  const bool accepted = readConfig(*config, path);
-  const std::lock_guard lock(mutex);
-  inForce = std::move(config);
-  return accepted;
-} catch (const std::bad_alloc&) {
-  return 0;
+uint8_t pdf_config_read(const char* path) {
+  return inForce.change(readConfig, path);
 }
 
 void print(Dump& out, const pdf_config_s& config) {

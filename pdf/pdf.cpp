@@ -1,37 +1,24 @@
 #include "pdf/pdf.h"
 
 #include <memory>
-#include <mutex>
 #include <new>
 
 #include "pdf/patterns.h"
 #include "pdf/steps.h"
-#include "toolkit/log.h"
+#include "toolkit/analyserusers.h"
 
 namespace {
 
-std::mutex mutex;
-uint32_t users = 0;
+AnalyserUsers users;
 
 }  // namespace
 
-uint8_t pdf_parser_init(FILE* log, uint32_t level) try {
-  const std::lock_guard lock(mutex);
-  if (!users) {
-    if (!pdf_patterns().ready()) return 0;
-    if (log) startLog(log, static_cast<LogLevel>(level));
-  }
-  ++users;
-  return 1;
-} catch (const std::bad_alloc&) {
-  return 0;
+uint8_t pdf_parser_init(FILE* log, uint32_t level) {
+  return users.enter(pdf_patterns, log, level);
 }
 
 void pdf_parser_destroy() {
-  const std::lock_guard lock(mutex);
-  if (!users || --users) return;
-  pdf_config_destroy();
-  stopLog();
+  users.leave(pdf_config_destroy);
 }
 
 uint32_t parse_pdf(pdf_document_s** out, const uint8_t* data, uint32_t length) {

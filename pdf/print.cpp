@@ -1,6 +1,5 @@
 #include "pdf/print.h"
 
-#include <array>
 #include <optional>
 #include <string>
 
@@ -102,14 +101,7 @@ constexpr std::string_view trailerFlags[] = {
 constexpr std::string_view xrefFlags[] = {"incomplete xref", "invalid zero value", "empty xref",
                                           "empty section",   "malformed",          "stream not decoded"};
 
-template <size_t count, class Flag>
-void printFlags(Dump& out, FlagSet<Flag> flags, const std::string_view (&names)[count]) {
-  std::array<FlagName, count> rows;
-  for (size_t i = 0; i < count; ++i) rows[i] = {uint64_t{1} << i, names[i]};
-  out.flags("flags: ", flags.bits(), rows);
-}
-
-const char* yesNo(bool value) {
+const char* truth(bool value) {
   return value ? "true" : "false";
 }
 
@@ -211,7 +203,7 @@ void printObject(Dump& out, const pdf_object_s& object, bool withData) {
     out.line(true, "image width: %d", object.imageWidth);
     out.line(true, "image height: %d", object.imageHeight);
     out.line(true, "bits per component: %d", object.bitsPerComponent);
-    out.line(true, "interpolate: %s", yesNo(object.interpolate));
+    out.line(true, "interpolate: %s", truth(object.interpolate));
   }
   out.text(true, "raw dictionary (%zu): ", object.dictionary.size());
   out.bytes(object.dictionary);
@@ -242,14 +234,13 @@ void printStatistics(Dump& out, const pdf_document_s& document) {
     if (!counts.usage) continue;
     const auto id = static_cast<PdfFilterId>(i);
     out.line(false, "filter %-10s", std::string(filter_name(id)).c_str());
-    out.indent(2);
-    out.line(true, "is supported: %s", yesNo(can_decode(id)));
-    out.line(true, "is enabled  : %s", yesNo(i < std::size(enabled) && enabled[i]));
+    const Indented inner(out);
+    out.line(true, "is supported: %s", truth(can_decode(id)));
+    out.line(true, "is enabled  : %s", truth(i < std::size(enabled) && enabled[i]));
     count("usage", counts.usage);
     count("success", counts.success);
     count("skipped", counts.skipped);
     count("failure", counts.failure);
-    out.indent(-2);
   }
   out.indent(-2);
   out.line(false, "end of filter statistics");
@@ -258,11 +249,10 @@ void printStatistics(Dump& out, const pdf_document_s& document) {
   out.indent(2);
   for (const auto& [filters, counts] : document.filterStatistics.sequences) {
     out.list("filter sequence: ", namesOf(filters));
-    out.indent(2);
+    const Indented inner(out);
     count("usage", counts.usage);
     count("success", counts.success);
     count("failure", counts.failure);
-    out.indent(-2);
   }
   out.indent(-2);
   out.line(false, "end of filter sequence statistics");

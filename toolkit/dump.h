@@ -1,11 +1,14 @@
 // Shows records of an analysis to people, as indented lines. Scans never do.
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <cstdio>
 #include <span>
 #include <string>
 #include <string_view>
+
+#include "core/flagset.h"
 
 struct FlagName {
   uint64_t mask;
@@ -41,3 +44,23 @@ class Dump {
   std::FILE* out_;
   int indent_ = 0;
 };
+
+// Indents what is printed while it lives.
+class Indented {
+ public:
+  explicit Indented(Dump& out) : out_(out) { out_.indent(2); }
+  ~Indented() { out_.indent(-2); }
+  Indented(const Indented&) = delete;
+  Indented& operator=(const Indented&) = delete;
+
+ private:
+  Dump& out_;
+};
+
+// The names stand at the numbers of the flags.
+template <size_t count, class Flag>
+void printFlags(Dump& out, FlagSet<Flag> flags, const std::string_view (&names)[count]) {
+  std::array<FlagName, count> rows;
+  for (size_t i = 0; i < count; ++i) rows[i] = {uint64_t{1} << i, names[i]};
+  out.flags("flags: ", flags.bits(), rows);
+}

@@ -23,10 +23,10 @@ constexpr T numberAt(const char* bytes, std::endian order = std::endian::little)
 // they were.
 class Reader {
  public:
+  // From an offset behind the end all reads fail.
   explicit Reader(std::string_view data, size_t offset = 0) : data_(data), offset_(offset) {}
 
   size_t offset() const { return offset_; }
-  void seek(size_t offset) { offset_ = offset; }  // reads fail while it is behind the end
   size_t left() const { return offset_ < data_.size() ? data_.size() - offset_ : 0; }
   std::string_view rest() const { return data_.substr(data_.size() - left()); }
 

@@ -29,7 +29,11 @@ bool apply(const Setting& setting, std::string_view value) {
     **number = parsed;
     return valid;
   }
-  return std::get<2>(setting.target)(value);
+  if (const auto* texts = std::get_if<std::vector<std::string>*>(&setting.target)) {
+    **texts = splitAtCommas(value);
+    return true;
+  }
+  return std::get<3>(setting.target)(value);
 }
 
 // A line: white space, key, white space, "=", white space, value.

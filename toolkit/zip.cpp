@@ -240,7 +240,7 @@ ZipResult ZipArchive::extract(const ZipEntry& entry, Budget& budget, std::string
 
 void ZipArchive::print(Dump& out, const char* name) const {
   out.line(false, "zip file info");
-  out.indent(2);
+  const Indented inner(out);
   out.line(true, "filename: %s", name);
   out.flags("flags: ", flags_, archiveFlags);
   out.line(true, "compressed files (%zu)", entries_.size());
@@ -248,12 +248,10 @@ void ZipArchive::print(Dump& out, const char* name) const {
   for (const ZipEntry& e : entries_) {
     extracted += e.extracted;
     out.line(true, "%s", e.name.c_str());
-    out.indent(2);
+    const Indented innermost(out);
     out.flags("flags: ", (e.encrypted ? encryptedFile : 0) | (e.extracted ? decompressed : 0), entryFlags);
     out.line(true, "size: %" PRIu64 " uncompressed, %" PRIu64 " compressed", e.size, e.compressedSize);
     out.line(true, "compression method: %s", methodName(e.method));
-    out.indent(-2);
   }
   out.line(true, "decompressed files: %zu", extracted);
-  out.indent(-2);
 }
