@@ -1,6 +1,5 @@
 #include "office/vba.h"
 
-#include <array>
 #include <map>
 
 #include "office/analysis.h"

@@ -1,7 +1,5 @@
 #include "office/workbook.h"
 
-#include <algorithm>
-
 #include "office/compound.h"
 #include "office/config.h"
 #include "toolkit/reader.h"

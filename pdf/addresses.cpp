@@ -10,9 +10,6 @@ namespace {
 
 constexpr size_t mostEmails = 10000;  // of one document, whatever the limits say
 
-constexpr bool isLetter(char c) {
-  return toLower(c) >= 'a' && toLower(c) <= 'z';
-}
 constexpr bool isHostPart(char c) {
   return isLetter(c) || isDigit(c) || c == '-';
 }
@@ -83,7 +80,7 @@ std::string processUri(pdf_document_s& document, pdf_object_s& object, std::stri
   if (!unescaped.escapes) return uri;
   const auto length = static_cast<uint32_t>(unescaped.text.size());
   object.octalUriEscapes = unescaped.escapes;
-  object.octalPercent = static_cast<uint32_t>(uint64_t{unescaped.escapes} * 100 / length);
+  object.octalPercent = escapes_percent(unescaped.escapes, length);
   object.flags.set(PdfObjectFlag::octalEncodedString);
   document.octalUriEscapes += unescaped.escapes;
   document.totalOctalUriLength += length;

@@ -1,5 +1,5 @@
 // The pass over all objects.
-#include <algorithm>
+#include <cstdlib>
 #include <set>
 
 #include "pdf/cursor.h"
@@ -62,29 +62,6 @@ void checkStreamSize(pdf_document_s& document, pdf_object_s& object) {
   document.flags.set(PdfFlag::streamSizeMismatch);
 }
 
-// Whether the tables without defects know all objects.
-void checkReferences(pdf_document_s& document) {
-  std::vector<pdf_object_id_s> known;
-  bool sound = false;  // there is such a table
-  for (const pdf_xref_s& xref : document.xrefs) {
-    if (!xref.flags.empty()) continue;
-    sound = true;
-    for (const pdf_xref_object_s& entry : xref.entries) {
-      if (entry.type != pdf_xref_object_s::free) known.push_back(entry.id);
-    }
-  }
-  std::sort(known.begin(), known.end());
-  const auto isKnown = [&](const pdf_object_s& object) {
-    return std::binary_search(known.begin(), known.end(), object.id);
-  };
-  if (sound && !std::all_of(document.objects.begin(), document.objects.end(), isKnown))
-    document.flags.set(PdfFlag::objectNotReferencedInXref);
-}
-
-uint32_t percent(uint32_t count, uint32_t total) {
-  return total ? static_cast<uint32_t>(uint64_t{count} * 100 / total) : 0;
-}
-
 }  // namespace
 
 void process_all_objects(pdf_document_s& document) {
@@ -107,9 +84,10 @@ void process_all_objects(pdf_document_s& document) {
     if (readable && config.detectRawObjectUri) extract_raw_object_uri(document, object);
   }
   if (config.findVersionMismatch) find_version_mismatch(document);
-  if (config.parseXref) checkReferences(document);
   if (config.detectVulnerabilities) pdf_find_vulnerabilities(document);
   if (readable && config.parseTrailer && config.extractMetadata) extract_metadata(document);
-  document.octalPercent = percent(document.octalUriEscapes, document.totalOctalUriLength);
-  document.hexJavascriptPercent = percent(document.hexJavascriptEscapes, document.totalJavascriptLength);
+  document.hexDictPercent = escapes_percent(document.hexDictEscapes, document.totalDictionaryLength);
+  document.octalPercent = escapes_percent(document.octalUriEscapes, document.totalOctalUriLength);
+  document.hexJavascriptPercent =
+      escapes_percent(document.hexJavascriptEscapes, document.totalJavascriptLength);
 }

@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "toolkit/ascii.h"
+#include "toolkit/numbers.h"
 
 class PdfCursor {
  public:
@@ -64,6 +65,11 @@ class PdfCursor {
   std::string_view text_;
   size_t offset_ = 0;
 };
+
+// The number that digits stand for, at most 2^31 - 1.
+inline uint32_t numberOf(std::string_view digits) {
+  return static_cast<uint32_t>(toInt32(digits));
+}
 
 // Without the white space in front, however much there is.
 constexpr std::string_view afterSpace(std::string_view text) {

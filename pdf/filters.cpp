@@ -249,8 +249,4 @@ void decode_object(pdf_document_s& document, pdf_object_s& object) {
 
 void decode_all_objects(pdf_document_s& document) {
   for (pdf_object_s& object : document.objects) decode_object(document, object);
-  if (document.totalDictionaryLength) {
-    document.hexDictPercent =
-        static_cast<uint32_t>(uint64_t{document.hexDictEscapes} * 100 / document.totalDictionaryLength);
-  }
 }

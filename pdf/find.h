@@ -11,3 +11,7 @@ inline size_t find_text(std::string_view data, std::string_view text, size_t fro
   const void* found = memmem(data.data() + from, data.size() - from, text.data(), text.size());
   return found ? static_cast<size_t>(static_cast<const char*>(found) - data.data()) : data.npos;
 }
+
+inline bool holds(std::string_view data, std::string_view text) {
+  return find_text(data, text) != data.npos;
+}

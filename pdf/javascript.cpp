@@ -15,7 +15,7 @@ constexpr std::string_view begin = "// Beginning of references added by the Quen
 constexpr std::string_view end = "// End of references added by the Quenvel PDF Parser\n";
 
 constexpr bool isWord(char c) {
-  return isDigit(c) || c == '_' || (toLower(c) >= 'a' && toLower(c) <= 'z');
+  return isLetter(c) || isDigit(c) || c == '_';
 }
 
 // The name that ends at a place.

@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "pdf/find.h"
 #include "pdf/findings.h"
 #include "pdf/values.h"
 #include "toolkit/ascii.h"
@@ -9,10 +10,6 @@ namespace {
 bool hasOption(const pdf_object_s& object, std::string_view name) {
   return std::find(object.suspiciousOptions.begin(), object.suspiciousOptions.end(), name) !=
          object.suspiciousOptions.end();
-}
-
-bool holds(std::string_view text, std::string_view word) {
-  return text.find(word) != text.npos;
 }
 
 // Null when there is no string that could be a command or its parameters.

@@ -165,7 +165,7 @@ PdfPlainDictionary plain_dictionary(pdf_document_s& document, std::string_view t
     if (unescaped.escapes) {
       plain.text = document.keep(std::move(unescaped.text));
       plain.escapes = unescaped.escapes;
-      plain.percent = static_cast<uint32_t>(uint64_t{plain.escapes} * 100 / plain.text.size());
+      plain.percent = escapes_percent(plain.escapes, plain.text.size());
     }
   }
   if (document.config->removeDictComment) {

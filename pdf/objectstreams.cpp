@@ -2,7 +2,6 @@
 #include "pdf/object.h"
 #include "pdf/steps.h"
 #include "pdf/values.h"
-#include "toolkit/numbers.h"
 
 namespace {
 
@@ -20,8 +19,7 @@ std::vector<Packed> readIndex(std::string_view data, uint32_t count, uint32_t fi
     if (!cursor.twoNumbers(number, offset)) return {};
     data = cursor.rest();
     if (index.size() >= most) continue;
-    index.push_back(
-        {static_cast<uint32_t>(toInt32(number)), uint64_t{first} + static_cast<uint32_t>(toInt32(offset))});
+    index.push_back({numberOf(number), uint64_t{first} + numberOf(offset)});
   }
   return index;
 }

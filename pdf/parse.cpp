@@ -13,6 +13,7 @@ void parse_document(pdf_document_s& document) {
   if (config.extractImageInfo) read_images(document);
   decode_all_objects(document);
   process_pdf_document(document);
+  if (config.parseXref) check_xrefs(document);
   process_all_objects(document);
   if (config.detectText) detect_text(document);
   if (config.generateFingerprint) document_generate_fingerprint(document);

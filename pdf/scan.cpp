@@ -1,9 +1,8 @@
 #include <optional>
 
+#include "pdf/cursor.h"
 #include "pdf/object.h"
 #include "pdf/steps.h"
-#include "toolkit/ascii.h"
-#include "toolkit/numbers.h"
 
 namespace {
 
@@ -26,8 +25,7 @@ std::optional<Header> headerAt(std::string_view text, size_t obj, size_t from) {
   if (generation.empty() || before(isSpace).empty()) return {};
   const std::string_view number = before(isDigit);
   if (number.empty()) return {};
-  return Header{
-      at, obj + 3, {static_cast<uint32_t>(toInt32(number)), static_cast<uint32_t>(toInt32(generation))}};
+  return Header{at, obj + 3, {numberOf(number), numberOf(generation)}};
 }
 
 // The first keyword that ends an object.

@@ -32,7 +32,7 @@ bool passWord(std::string_view& text, std::string_view word) {
 }
 
 constexpr bool isNamePart(char c) {
-  return isDigit(c) || (toLower(c) >= 'a' && toLower(c) <= 'z');
+  return isLetter(c) || isDigit(c);
 }
 
 // Passes "script", with or without a prefix as in "xfa:script".

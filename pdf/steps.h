@@ -21,8 +21,10 @@ void parse_object_streams(pdf_document_s& document);
 void parse_xref_streams(pdf_document_s& document);
 void read_images(pdf_document_s& document);
 
-// Whether the document is of the version that it should be, and has as many objects as it says.
+// Whether the document is of a version that there is.
 void process_pdf_document(pdf_document_s& document);
+// Whether the tables without defects list all objects, and no others.
+void check_xrefs(pdf_document_s& document);
 // Everything that single objects tell, and what follows from all of them.
 void process_all_objects(pdf_document_s& document);
 // The text of the first pages.

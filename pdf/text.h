@@ -15,6 +15,11 @@ struct Unescaped {
   uint32_t escapes = 0;
 };
 
+// How many percent of a text's bytes its escapes are; 0 for no text.
+constexpr uint32_t escapes_percent(uint64_t escapes, uint64_t length) {
+  return length ? static_cast<uint32_t>(escapes * 100 / length) : 0;
+}
+
 // "#41" in the names of dictionaries; elsewhere "\x41" too, but no "&#41".
 Unescaped decode_hex_to_str(std::string_view text, bool dictionary);
 // "\101".

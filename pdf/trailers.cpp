@@ -1,7 +1,7 @@
 #include "pdf/cursor.h"
 #include "pdf/object.h"
+#include "pdf/patterns.h"
 #include "pdf/steps.h"
-#include "pdf/values.h"
 #include "toolkit/numbers.h"
 
 namespace {

@@ -4,19 +4,14 @@
 #include "pdf/object.h"
 #include "pdf/text.h"
 #include "toolkit/escapes.h"
-#include "toolkit/numbers.h"
 
 namespace {
-
-uint32_t number(std::string_view digits) {
-  return static_cast<uint32_t>(toInt32(digits));
-}
 
 std::optional<uint32_t> numberAt(std::string_view text) {
   PdfCursor cursor(text);
   cursor.spaces();
   const std::string_view digits = cursor.digits();
-  return digits.empty() ? std::nullopt : std::optional(number(digits));
+  return digits.empty() ? std::nullopt : std::optional(numberOf(digits));
 }
 
 // The literal string that the text begins with after white space. One without an end is none.
@@ -87,7 +82,7 @@ std::optional<PdfReference> object_parse_reference(std::string_view text) {
   PdfCursor cursor(text);
   std::string_view first, second;
   if (!cursor.twoNumbers(first, second) || cursor.spaces().empty() || !cursor.pass("R")) return {};
-  return PdfReference{{number(first), number(second)}, cursor.offset()};
+  return PdfReference{{numberOf(first), numberOf(second)}, cursor.offset()};
 }
 
 std::optional<uint32_t> document_extract_int_value(pdf_document_s* document, const pdf_object_s* object,
@@ -109,7 +104,7 @@ std::optional<std::vector<uint32_t>> document_extract_int_values(pdf_document_s*
     for (size_t i = 0; i < array.size(); ++i) {
       const std::string_view digits = PdfCursor(array.substr(i)).digits();
       if (digits.empty()) continue;
-      values.push_back(number(digits));
+      values.push_back(numberOf(digits));
       i += digits.size() - 1;
     }
     if (!array.empty()) return values;

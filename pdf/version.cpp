@@ -5,7 +5,6 @@
 #include "pdf/findings.h"
 #include "pdf/steps.h"
 #include "pdf/values.h"
-#include "toolkit/numbers.h"
 
 namespace {
 
@@ -53,11 +52,6 @@ bool hasNewerFilter(const pdf_document_s& document, const pdf_object_s& object) 
                      [&](const pdf_filter_s* f) { return isNewer(document, filterFeatures, f->name); });
 }
 
-void setVersion(pdf_document_s& document, std::string_view major, std::string_view minor) {
-  document.versionMajor = static_cast<uint32_t>(toInt32(major));
-  document.versionMinor = static_cast<uint32_t>(toInt32(minor));
-}
-
 void checkVersion(pdf_document_s& document) {
   const uint32_t major = document.versionMajor, minor = document.versionMinor;
   if (major == 2) document.flags.set(PdfFlag::documentVersion2);
@@ -72,8 +66,7 @@ void searchCatalogVersion(pdf_document_s& document) {
                                                    PdfPattern::versionToken, PdfPattern::rawVersion);
     if (!value) continue;
     const size_t dot = value->find('.');
-    const Version version{static_cast<uint32_t>(toInt32(value->substr(0, dot))),
-                          static_cast<uint32_t>(toInt32(value->substr(dot + 1)))};
+    const Version version{numberOf(value->substr(0, dot)), numberOf(value->substr(dot + 1))};
     if (std::tie(version.major, version.minor) <= std::tie(document.versionMajor, document.versionMinor))
       continue;
     document.versionMajor = version.major;
@@ -88,7 +81,8 @@ void parse_header(pdf_document_s& document) {
   const std::string_view start = std::string_view(document.source).substr(0, searched);
   const auto match = pdf_regexp_get(PdfPattern::documentHeader).find(start);
   if (match) {
-    setVersion(document, match->group(1), match->group(2));
+    document.versionMajor = numberOf(match->group(1));
+    document.versionMinor = numberOf(match->group(2));
   } else {
     document.flags.set(PdfFlag::headerNotPresent);
   }
@@ -107,20 +101,9 @@ void find_eof(pdf_document_s& document) {
 }
 
 void process_pdf_document(pdf_document_s& document) {
-  const pdf_config_s& config = *document.config;
   if (!document.flags.has(PdfFlag::headerNotPresent)) checkVersion(document);
-  if (config.searchCatalogVersion) searchCatalogVersion(document);
+  if (document.config->searchCatalogVersion) searchCatalogVersion(document);
   if (document.versionMajor && document.versionMinor) checkVersion(document);
-
-  if (!config.parseXref) return;
-  uint64_t entries = 0;
-  bool sound = false;  // there is a table without defects
-  for (const pdf_xref_s& xref : document.xrefs) {
-    if (!xref.flags.empty()) continue;
-    sound = true;
-    entries += uint64_t{xref.inUseEntries} + xref.compressedEntries;
-  }
-  if (sound && entries != document.objects.size()) document.flags.set(PdfFlag::mismatchCountObjectsXref);
 }
 
 void find_version_mismatch(pdf_document_s& document) {

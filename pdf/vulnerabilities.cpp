@@ -22,10 +22,6 @@ struct pdf_cve_entry_s {
   PdfPattern pattern = {};
 };
 
-bool holds(std::string_view data, std::string_view text) {
-  return find_text(data, text) != data.npos;
-}
-
 bool vuln_check_regexp(Place, std::string_view data, PdfPattern pattern) {
   return pdf_regexp_get(pattern).find(data).has_value();
 }

@@ -39,7 +39,7 @@ bool readEntry(PdfCursor& cursor, Entry& entry) {
   if ((!inUse && !line.pass("f")) || line.spaces().empty()) return false;
   entry.type = inUse ? Entry::inUse : Entry::free;
   entry.offset = static_cast<uint64_t>(toInt64(offset));
-  entry.id.generation = static_cast<uint32_t>(toInt32(generation));
+  entry.id.generation = numberOf(generation);
   cursor = line;
   return true;
 }
@@ -60,7 +60,7 @@ pdf_xref_s readTable(PdfCursor& cursor) {
     if (size.empty() || header.spaces().empty()) break;
     cursor = header;
 
-    const auto begin = static_cast<uint32_t>(toInt32(first)), count = static_cast<uint32_t>(toInt32(size));
+    const auto begin = numberOf(first), count = numberOf(size);
     if (!count) xref.flags.set(PdfXrefFlag::emptySection);
     uint32_t i = 0;
     for (; i < count && readEntry(cursor, entry); ++i) {
@@ -167,6 +167,29 @@ void parse_xref_tables(pdf_document_s& document) {
     if (cursor.spaces().empty() || startxref) continue;
     document.xrefs.push_back(readTable(cursor));
     at += cursor.offset();
+  }
+}
+
+void check_xrefs(pdf_document_s& document) {
+  std::vector<pdf_object_id_s> known;
+  uint64_t entries = 0;
+  bool sound = false;  // there is a table without defects
+  for (const pdf_xref_s& xref : document.xrefs) {
+    if (!xref.flags.empty()) continue;
+    sound = true;
+    entries += uint64_t{xref.inUseEntries} + xref.compressedEntries;
+    for (const Entry& entry : xref.entries) {
+      if (entry.type != Entry::free) known.push_back(entry.id);
+    }
+  }
+  if (!sound) return;
+  if (entries != document.objects.size()) document.flags.set(PdfFlag::mismatchCountObjectsXref);
+  std::sort(known.begin(), known.end());
+  const auto isKnown = [&](const pdf_object_s& object) {
+    return std::binary_search(known.begin(), known.end(), object.id);
+  };
+  if (!std::all_of(document.objects.begin(), document.objects.end(), isKnown)) {
+    document.flags.set(PdfFlag::objectNotReferencedInXref);
   }
 }
 

@@ -2,7 +2,6 @@
 #pragma once
 
 #include <algorithm>
-#include <cstdint>
 #include <string_view>
 
 constexpr bool isSpace(char c) {
@@ -10,6 +9,9 @@ constexpr bool isSpace(char c) {
 }
 constexpr bool isDigit(char c) {
   return c >= '0' && c <= '9';
+}
+constexpr bool isLetter(char c) {
+  return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');
 }
 constexpr bool isGraph(char c) {
   return c > ' ' && c < '\x7F';
