@@ -1,7 +1,6 @@
 #include "network/httpclient.h"
 
 #include <sys/socket.h>
-#include <unistd.h>
 
 #include <algorithm>
 #include <cerrno>
@@ -31,11 +30,6 @@ UrlParts split(std::string_view url) {
   }
   parts.target = url.empty() ? "/" : url;
   return parts;
-}
-
-void closeSocket(int fd) {
-  shutdown(fd, SHUT_RDWR);
-  close(fd);
 }
 
 bool samePeer(const sockaddr_in& a, const sockaddr_in& b) {
@@ -92,10 +86,7 @@ HTTP_client_session* HTTPclient::Send(const char* url, HTTP_commande method, voi
 
 HTTP_client_session* HTTPclient::Send(uint32_t address, const char* url, uint16_t port, HTTP_commande method,
                                       void* user, Session* session, const char* proxy) {
-  sockaddr_in peer{};
-  peer.sin_family = AF_INET;
-  peer.sin_port = htons(port);
-  peer.sin_addr.s_addr = address;
+  const sockaddr_in peer = internetAddress(address, port);
   return sendToAny({&peer, 1}, url, method, user, session, proxy);
 }
 

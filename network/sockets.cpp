@@ -16,24 +16,9 @@ const sockaddr* general(const sockaddr_in& address) {
   return reinterpret_cast<const sockaddr*>(&address);
 }
 
-sockaddr_in internetAddress(uint32_t networkAddress, uint16_t hostPort) {
-  sockaddr_in address{};
-  address.sin_family = AF_INET;
-  address.sin_port = htons(hostPort);
-  address.sin_addr.s_addr = networkAddress;
-  return address;
-}
-
 void tellPeer(const sockaddr_in& address, char* text, uint16_t* port) {
   if (text) inet_ntop(AF_INET, &address.sin_addr, text, INET_ADDRSTRLEN);
   if (port) *port = address.sin_port;
-}
-
-void closeKeepingErrno(int fd) {
-  const int error = errno;
-  shutdown(fd, SHUT_RDWR);
-  close(fd);
-  errno = error;
 }
 
 bool changeFlags(int fd, int set, int clear) {
@@ -50,6 +35,21 @@ int aboveStandardStreams(int fd) {
   return moved;
 }
 
+void closeSocket(int fd) {
+  const int error = errno;
+  shutdown(fd, SHUT_RDWR);
+  close(fd);
+  errno = error;
+}
+
+sockaddr_in internetAddress(uint32_t networkAddress, uint16_t hostPort) {
+  sockaddr_in address{};
+  address.sin_family = AF_INET;
+  address.sin_port = htons(hostPort);
+  address.sin_addr.s_addr = networkAddress;
+  return address;
+}
+
 int TCP::Socket() {
   return aboveStandardStreams(socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, IPPROTO_TCP));
 }
@@ -62,7 +62,7 @@ int TCP::Listen(uint16_t port, uint32_t address) {
   if (!setsockopt(fd, SOL_SOCKET, SO_REUSEADDR, &on, sizeof on) && !bind(fd, general(local), sizeof local) &&
       !listen(fd, 128))
     return fd;
-  closeKeepingErrno(fd);
+  closeSocket(fd);
   return -1;
 }
 
@@ -79,7 +79,7 @@ int TCP::Connect(const sockaddr_in& address, char* text, int fd, uint16_t* port)
   const int used = fd < 0 ? Socket() : fd;
   if (used < 0) return -1;
   if (connect(used, general(address), sizeof address)) {
-    if (fd < 0) closeKeepingErrno(used);
+    if (fd < 0) closeSocket(used);
     return -1;
   }
   tellPeer(address, text, port);

@@ -26,6 +26,12 @@ struct TCP {
 // Moves a new descriptor behind those of the standard streams.
 int aboveStandardStreams(int fd);
 
+// Shuts the connection down, too. Keeps errno.
+void closeSocket(int fd);
+
+// The address is in network order, the port in host order.
+sockaddr_in internetAddress(uint32_t networkAddress, uint16_t hostPort);
+
 // The first address of a host, in network order; 0 without one. `count` has the room in `addresses` on entry
 // and the number written on return; it stays as it was when the name doesn't resolve.
 uint32_t GetHostByName(const char* node, const char* service, sockaddr_in* addresses = nullptr,
