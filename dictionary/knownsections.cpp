@@ -25,7 +25,7 @@ constexpr KnownSection kSections[] = {
      "before the check for viruses; when one holds, it is left out"},
     {"^=AlwaysRegexVirus", "Invoice-Program: AttExt=^exe$",
      "for every message; the rule's name is the virus"},
-    {"^=RegexVirus", "Macro: MSOFMacro=W", "for messages with attachments; likewise"},
+    {"^=RegexVirus", "Macro: AdnAttach=:SM=.W1", "for messages with attachments; likewise"},
 
     // Words and texts that score.
     {"Blackwords", "<30>act now", "for the words of the text"},
