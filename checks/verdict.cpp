@@ -44,6 +44,7 @@ void checkEmbedded(const TQXMSG& message, Evidence& evidence) {
   if (message.scan.embedLevel > static_cast<int32_t>(ScanLimits::embedDepth)) return;
   uint32_t budget = ScanLimits::embeddedScans;
   uint32_t& scansLeft = message.scan.embeddedScans ? *message.scan.embeddedScans : budget;
+  AttachmentBudget attachments(message.input.analysed.len);
   std::unique_ptr<TQXMSG> inner;
 
   const auto judge = [&](TBLOCK text) {
@@ -57,6 +58,7 @@ void checkEmbedded(const TQXMSG& message, Evidence& evidence) {
     if (evidence.spamState == QX_NOTIFICATION) inner->scan.user.switches |= QX_ALLOW_EASTERN | QX_ALLOW_ASIAN;
     inner->scan.fullCheck = message.scan.fullCheck;
     inner->scan.embeddedScans = &scansLeft;
+    inner->scan.attachments = message.scan.attachments ? message.scan.attachments : &attachments;
     inner->host.profiles = message.host.profiles;
     inner->loadFromBlock(text);
     inner->parse();

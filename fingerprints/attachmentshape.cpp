@@ -11,13 +11,13 @@ namespace {
 // Longer files, before their decoding, aren't looked at so closely.
 constexpr uint32_t kLongestMp3 = 184000, kLongestHtml = 8191, kLongestPath = 20479;
 
-void describeOffice(TBLOCK document, const HSTUFF& dico, STR& shape, STRVECT& macros) {
+void describeOffice(TBLOCK document, const ShapeContext& context, STR& shape, STRVECT& macros) {
   if (document.empty()) {
     shape = "MSOF::Macro:BAD-EMPTY";
     return;
   }
-  Budget decoding(kMacroSources);
-  AdnFromBlockMSOF(document, dico, "Virus-MSOF", true, decoding, shape, macros);
+  Budget decoding(kMacroSources, &context.budget.macros);
+  AdnFromBlockMSOF(document, context.dico, "Virus-MSOF", true, decoding, shape, macros);
   // Mail programs read such a message within a message, scanners may not.
   const bool isOther = shape == "MSOF::Macro:BAD-VIRUSMAGIC" || shape == "MSOF::Macro:BAD-MAGIC";
   if (isOther && containsFolded(document, "MIME-Version:") &&
@@ -51,7 +51,7 @@ void getAdnFromAttach(BLOCKPART& part, const ShapeContext& context, STR& shape, 
   if (part.fileKind == fkMp3) {
     if (length <= kLongestMp3) describeMp3(part.decodeContent(), shape);
   } else if (part.fileKind == fkOle) {
-    if (!context.messageCut) describeOffice(part.decodeContent(), context.dico, shape, macros);
+    if (!context.messageCut) describeOffice(part.decodeContent(), context, shape, macros);
   } else if (part.imageKind == 'J' && length > 12) {
     const TBLOCK image = part.decodeContent();
     describeJpeg(image, part.truncated, shape);

@@ -6,6 +6,7 @@
 #include "dictionary/hstuff.h"
 #include "mime/blockpart.h"
 #include "regex/regexpool.h"
+#include "toolkit/budget.h"
 
 // What readers need besides the attachment.
 struct ShapeContext {
@@ -13,6 +14,7 @@ struct ShapeContext {
   const REGEXPOOL* pool;
   bool messageCut;  // then Office documents are left out
   bool readsUris;   // of PDF documents; else their analyser does
+  AttachmentBudget& budget;
 };
 
 // `shape` receives the line, nothing for unknown formats. The links and macros found join the lists.

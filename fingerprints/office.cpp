@@ -142,11 +142,11 @@ class OfficeDescription {
 
 }  // namespace
 
-void newAdnFromBlockMSOF(TBLOCK data, const HSTUFF& dico, const SectionName& section, STR& fingerprint,
-                         STRVECT& uris, STRVECT& macros) {
+void newAdnFromBlockMSOF(TBLOCK data, const HSTUFF& dico, const SectionName& section,
+                         AttachmentBudget& budget, STR& fingerprint, STRVECT& uris, STRVECT& macros) {
   office_document_s* parsed = nullptr;
   const uint32_t result =
-      parse_office_document(&parsed, nullptr, reinterpret_cast<const uint8_t*>(data.ptr), data.len);
+      parseOfficeWithin(&budget, &parsed, nullptr, reinterpret_cast<const uint8_t*>(data.ptr), data.len);
   const std::unique_ptr<office_document_s, decltype(&office_document_free)> document(parsed,
                                                                                      office_document_free);
   fingerprint += "MS";

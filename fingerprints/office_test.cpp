@@ -16,8 +16,9 @@ struct Described {
 Described describe(const std::string& file, const char* dictionary = "[#Virus-MSOF]\n<1>shell\n") {
   Described described;
   STRVECT uris, macros;
-  newAdnFromBlockMSOF(toBlock(file), *testDictionary(dictionary), "Virus-MSOF", described.fingerprint, uris,
-                      macros);
+  AttachmentBudget budget(file.size());
+  newAdnFromBlockMSOF(toBlock(file), *testDictionary(dictionary), "Virus-MSOF", budget, described.fingerprint,
+                      uris, macros);
   described.uris.assign(uris.begin(), uris.end());
   described.macros.assign(macros.begin(), macros.end());
   return described;

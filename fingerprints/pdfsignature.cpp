@@ -77,10 +77,10 @@ void addMetadata(const pdf_metadata_s& metadata, STR& line) {
 
 }  // namespace
 
-void newAdnFromBlockPDF(TBLOCK document, const HSTUFF& dico, STRVECT& uris, STRVECT& emails,
-                        STRVECT& signatures, STRVECT& texts) {
+void newAdnFromBlockPDF(TBLOCK document, const HSTUFF& dico, AttachmentBudget& budget, STRVECT& uris,
+                        STRVECT& emails, STRVECT& signatures, STRVECT& texts) {
   pdf_document_s* result = nullptr;
-  if (parse_pdf(&result, document.ptr, document.len) != PDF_OK) return;
+  if (parsePdfWithin(&budget.decoded, &result, document.ptr, document.len) != PDF_OK) return;
   const std::unique_ptr<pdf_document_s, decltype(&document_free)> pdf(result, document_free);
 
   for (const std::string& uri : pdf->uris) uris.append(uri);

@@ -38,8 +38,13 @@ uint32_t countFolded(TBLOCK text, std::string_view word) {
 
 class ZipWalk {
  public:
-  ZipWalk(const HSTUFF& dico, uint64_t limit, STR& fingerprint, STRVECT& macros)
-      : dico_(dico), limit_(limit), fingerprint_(fingerprint), macros_(macros) {}
+  ZipWalk(const HSTUFF& dico, uint64_t limit, AttachmentBudget& budget, STR& fingerprint, STRVECT& macros)
+      : dico_(dico),
+        limit_(limit),
+        fingerprint_(fingerprint),
+        macros_(macros),
+        unpacking_(Budget::for_document, &budget.decoded),
+        decoding_(kMacroSources, &budget.macros) {}
 
   void walk(TBLOCK data, uint32_t depth) {
     const ZipArchive archive(data.view());
@@ -63,7 +68,9 @@ class ZipWalk {
     return true;
   }
   bool extract(const ZipArchive& archive, const ZipEntry& member, std::string& data) {
-    return archive.extract(member, unpacking_, data) == ZipResult::ok;
+    const ZipResult result = archive.extract(member, unpacking_, data);
+    if (result == ZipResult::overBudget) fingerprint_ += ":BIG";
+    return result == ZipResult::ok;
   }
   void describeOffice(TBLOCK document, bool strict) {
     AdnFromBlockMSOF(document, dico_, "Virus-MSOF", strict, decoding_, fingerprint_, macros_);
@@ -145,15 +152,16 @@ class ZipWalk {
   STR& fingerprint_;
   STRVECT& macros_;
   Budget unpacking_;
-  Budget decoding_{kMacroSources};
+  Budget decoding_;
 };
 
 }  // namespace
 
-void AdnFromBlockZIP(TBLOCK archive, const HSTUFF& dico, uint64_t limit, STR& fingerprint, STRVECT& macros) {
+void AdnFromBlockZIP(TBLOCK archive, const HSTUFF& dico, uint64_t limit, AttachmentBudget& budget,
+                     STR& fingerprint, STRVECT& macros) {
   fingerprint = "ZIP";
   if (isZip(archive)) {
-    ZipWalk(dico, limit, fingerprint, macros).walk(archive, 0);
+    ZipWalk(dico, limit, budget, fingerprint, macros).walk(archive, 0);
   } else {
     fingerprint += ":NZIP";
   }

@@ -12,12 +12,17 @@ namespace {
 
 constexpr uint64_t kLimit = 1048576;
 
-std::string describe(const std::string& archive, STRVECT* macros = nullptr) {
+std::string describe(const std::string& archive, STRVECT* macros, AttachmentBudget& budget) {
   static const auto dictionary = testDictionary("[#Virus-MSOF]\n<1>shell\n");
   STR fingerprint = "old";
   STRVECT found;
-  AdnFromBlockZIP(toBlock(archive), *dictionary, kLimit, fingerprint, macros ? *macros : found);
+  AdnFromBlockZIP(toBlock(archive), *dictionary, kLimit, budget, fingerprint, macros ? *macros : found);
   return fingerprint;
+}
+
+std::string describe(const std::string& archive, STRVECT* macros = nullptr) {
+  AttachmentBudget budget(archive.size());
+  return describe(archive, macros, budget);
 }
 
 std::string only(const std::string& name, const std::string& data) {
@@ -86,6 +91,14 @@ TEST(ZipFingerprintTest, SeveralMembers) {
   std::string expected = "ZIP:30";
   for (int i = 0; i < 21; ++i) expected += ":PASSWD";
   EXPECT_EQ(describe(testZip(many).bytes), expected);
+}
+
+TEST(ZipFingerprintTest, ArchivesOfOneMessageShareABudget) {
+  const std::string archive = testZip({{"a", "MZ" + std::string(100, ' ')}}).bytes;
+  AttachmentBudget budget(0);
+  budget.decoded = Budget(150);
+  EXPECT_EQ(describe(archive, nullptr, budget), "ZIP:1:MZ");
+  EXPECT_EQ(describe(archive, nullptr, budget), "ZIP:1:BIG");
 }
 
 }  // namespace

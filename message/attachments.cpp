@@ -53,7 +53,8 @@ void getMD5FromAttach(BLOCKPART& part, STR& out) {
 }
 
 // A part with a name or a content id.
-void examineAttachment(const TQXMSG& message, BLOCKPART& part, AttachmentFacts& attachments) {
+void examineAttachment(const TQXMSG& message, BLOCKPART& part, AttachmentBudget& budget,
+                       AttachmentFacts& attachments) {
   STR shape;
   message.getAdnFromBlock(regexField("AdnFilename"), part.fileName, shape);
   attachments.adnFilename.append(shape);
@@ -61,20 +62,20 @@ void examineAttachment(const TQXMSG& message, BLOCKPART& part, AttachmentFacts& 
   attachments.alphaFilename.append(shape);
   const bool analysesPdf =
       part.fileKind == fkPdf && message.scan.pdfEnabled && !message.rules.hold("No-PdfParser");
-  getAdnFromAttach(part, {message.dico.index(), message.pool, message.input.messageCut, !analysesPdf}, shape,
-                   attachments.attachUrl, attachments.msofMacro);
+  getAdnFromAttach(part, {message.dico.index(), message.pool, message.input.messageCut, !analysesPdf, budget},
+                   shape, attachments.attachUrl, attachments.msofMacro);
   addFilled(shape, attachments.adnAttach);
 
   if (analysesPdf) {
-    newAdnFromBlockPDF(part.decodeContent(), message.dico.index(), attachments.attachUrl,
+    newAdnFromBlockPDF(part.decodeContent(), message.dico.index(), budget, attachments.attachUrl,
                        attachments.attachEmailTexts, attachments.adnAttach, attachments.attachText);
   } else if (part.fileKind == fkOle || isOfficeArchive(part)) {
     // Without the analyser the shape is listed once more.
     if (message.scan.officeEnabled && !message.rules.hold("No-OfficeParser")) {
       shape.clear();
       if (const TBLOCK document = part.decodeContent(); !document.empty())
-        newAdnFromBlockMSOF(document, message.dico.index(), "Virus-MSOF", shape, attachments.attachUrl,
-                            attachments.msofMacro);
+        newAdnFromBlockMSOF(document, message.dico.index(), "Virus-MSOF", budget, shape,
+                            attachments.attachUrl, attachments.msofMacro);
     }
     addFilled(shape, attachments.adnAttach);
   }
@@ -84,7 +85,8 @@ void examineAttachment(const TQXMSG& message, BLOCKPART& part, AttachmentFacts& 
   part.parseTarPart();
   part.parse7ZipPart();
   if (part.fileKind == fkZip) {
-    AdnFromBlockZIP(part.decodeContent(), message.dico.index(), kZipLimit, shape, attachments.msofMacro);
+    AdnFromBlockZIP(part.decodeContent(), message.dico.index(), kZipLimit, budget, shape,
+                    attachments.msofMacro);
     attachments.adnAttach.append(shape);
   }
   getMD5FromAttach(part, shape);
@@ -104,10 +106,13 @@ void parseAttachments(const TQXMSG& message, AttachmentFacts& attachments) {
     return backgrounds.find(id, false, backgroundIds.count(), [&](uint32_t i) { return backgroundIds[i]; }) >=
            0;
   };
+  AttachmentBudget own(message.input.analysed.len);
+  AttachmentBudget& budget = message.scan.attachments ? *message.scan.attachments : own;
   std::unique_ptr<THTMLCONTEXT> attachedHtml;
   STR shape;
   for (BLOCKPART* const part : message.msg.parts) {
-    if (!part->contentId.empty() || !part->fileName.empty()) examineAttachment(message, *part, attachments);
+    if (!part->contentId.empty() || !part->fileName.empty())
+      examineAttachment(message, *part, budget, attachments);
 
     const TBLOCK id = contentKey(part->contentId);
     if (!part->contentId.empty()) attachments.cid.insert(id, 0);

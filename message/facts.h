@@ -19,6 +19,7 @@
 #include "mime/received.h"
 #include "ostrel.h"
 #include "shapes/mimeoleid.h"
+#include "toolkit/budget.h"
 
 // What the host set for this scan.
 struct ScanSettings {
@@ -31,7 +32,9 @@ struct ScanSettings {
   bool headerOnly = false;
   bool pdfEnabled = false, officeEnabled = false, lshEnabled = false;  // the analysers that run
   int32_t embedLevel = 0;                                              // of messages within messages
-  uint32_t* embeddedScans = nullptr;  // budget that a message shares with those inside it
+  // Budgets that a message shares with those inside it.
+  uint32_t* embeddedScans = nullptr;
+  AttachmentBudget* attachments = nullptr;
 };
 
 // The message as it came.

@@ -11,6 +11,8 @@
 #include "office/package.h"
 #include "ostrel_export.h"
 
+struct AttachmentBudget;
+
 enum OfficeResult : uint32_t {
   kOfficeAnalysed = 0,
   kOfficeNoMemory = 1,
@@ -37,4 +39,7 @@ extern "C" OSTREL_EXPORT void office_parser_destroy();
 // Answers an OfficeResult. Unless that is kOfficeNoMemory, which leaves *out null, the caller frees *out.
 extern "C" OSTREL_EXPORT uint32_t parse_office_document(office_document_s** out, const char* name,
                                                         const uint8_t* data, uint32_t length);
+// The same for one of several documents, which share a budget.
+uint32_t parseOfficeWithin(AttachmentBudget* common, office_document_s** out, const char* name,
+                           const uint8_t* data, uint32_t length);
 extern "C" OSTREL_EXPORT void office_document_free(office_document_s* document);  // null is fine

@@ -110,8 +110,7 @@ std::vector<PackagePart> readParts(const ZipArchive& archive, Analysis& analysis
   for (const ZipEntry& entry : archive.entries()) parts.push_back({entry.name, {}});
 
   // The other half of the budget is for what the parts hold, or many of them would hide it.
-  Budget budget(analysis.budget.left() / 2);
-  static_cast<void>(analysis.budget.take(budget.left()));
+  Budget budget(analysis.budget.left() / 2, &analysis.budget);
   PartSelection selection(config, flags);
   uint32_t files = 0;
   for (size_t i = 0; i < parts.size(); ++i) {

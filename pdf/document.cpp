@@ -2,8 +2,9 @@
 
 #include <algorithm>
 
-pdf_document_s::pdf_document_s(std::string_view data, std::shared_ptr<const pdf_config_s> settings)
-    : config(std::move(settings)), source(data) {
+pdf_document_s::pdf_document_s(std::string_view data, std::shared_ptr<const pdf_config_s> settings,
+                               Budget* common)
+    : config(std::move(settings)), source(data), budget(Budget::for_document, common) {
   if (!config->countDictionary) return;
   for (const std::string& name : config->countSuspiciousKeys) countedKeys.push_back({name, true});
   for (const std::string& name : config->countInterestingKeys) countedKeys.push_back({name, false});

@@ -277,7 +277,8 @@ struct pdf_metadata_s {
 
 struct pdf_document_s {
   // Keeps a copy of the data.
-  pdf_document_s(std::string_view data, std::shared_ptr<const pdf_config_s> settings);
+  pdf_document_s(std::string_view data, std::shared_ptr<const pdf_config_s> settings,
+                 Budget* common = nullptr);
   pdf_document_s(const pdf_document_s&) = delete;
   pdf_document_s& operator=(const pdf_document_s&) = delete;
 

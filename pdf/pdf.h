@@ -6,6 +6,7 @@
 
 #include "ostrel_export.h"
 
+class Budget;
 struct pdf_document_s;  // pdf/document.h
 
 enum : uint32_t {
@@ -24,4 +25,6 @@ extern "C" OSTREL_EXPORT void pdf_parser_destroy();
 // Writes the document, which the caller releases with document_free; null after a failure, nothing without
 // input. A damaged document is none: its flags tell. Any number of threads may call it at once.
 extern "C" OSTREL_EXPORT uint32_t parse_pdf(pdf_document_s** out, const uint8_t* data, uint32_t length);
+// The same for one of several documents, which share a budget that outlives them.
+uint32_t parsePdfWithin(Budget* common, pdf_document_s** out, const uint8_t* data, uint32_t length);
 extern "C" OSTREL_EXPORT void document_free(pdf_document_s* document);  // null is fine
