@@ -59,10 +59,10 @@ int32_t notificationPoints(const TQXMSG& message) {
   if (from.empty() || !TBLOCK::EqualFolded(from, to)) points = mailboxPoints(message, mailboxes.fromMailbox);
   const bool toSelf = message.shapes.adnRecip.find('F') != STR::npos;
   if (points < kSure && !toSelf)
-    take(dico.findFirstKeyword("NOTIFICATION-SUBJECT", body.subjectWords), points);
+    take(dico.findFirstKeyword("NOTIFICATION-SUBJECT", message.searched(body.subjectWords)), points);
   if (points < kSure && !toSelf)
-    take(dico.beginByKeywords("NOTIFICATION-SUBJECT-BEGIN", body.subjectWords), points);
-  if (points < kSure) take(dico.findFirstKeyword("NOTIFICATION-BODY", body.words), points);
+    take(dico.beginByKeywords("NOTIFICATION-SUBJECT-BEGIN", message.searched(body.subjectWords)), points);
+  if (points < kSure) take(dico.findFirstKeyword("NOTIFICATION-BODY", message.searched(body.words)), points);
   if (points < kSure && dico->sectionByName("NOTIFICATION-HTML"))
     take(dico->matchRegex("NOTIFICATION-HTML", message.html().tags.block()), points);
   if (points < kSure && dico->sectionByName("NOTIFICATION-ATTACH-HEADER"))

@@ -65,8 +65,8 @@ int32_t addSectionScore(const TQXMSG& message, Evidence& evidence, const TQKSECT
 int32_t checkKeywordBlockList(const TQXMSG& message, Evidence& evidence, const char* section,
                               const TBLOCKVECT& words, int32_t bonus, bool tipsOnly, const char* suffix) {
   return sumKeywordSections(message, toBlock(section), true, [&](const TQKSECTION* keywords) {
-    const bool found = message.dico.findKeywords(keywords, words, message.mailboxes.firstRecipient.address, 0,
-                                                 tipsOnly) != 0;
+    const bool found = message.dico.findKeywords(keywords, message.searched(words),
+                                                 message.mailboxes.firstRecipient.address, 0, tipsOnly) != 0;
     return found ? addSectionScore(message, evidence, keywords, bonus, suffix) : 0;
   });
 }
@@ -74,7 +74,7 @@ int32_t checkKeywordBlockList(const TQXMSG& message, Evidence& evidence, const c
 int32_t findKeywords(const TQXMSG& message, const char* section, const TBLOCKVECT& words, uint32_t maxWords,
                      bool tipsOnly) {
   return sumKeywordSections(message, toBlock(section), false, [&](const TQKSECTION* keywords) {
-    return message.dico.findKeywords(keywords, words, message.mailboxes.firstRecipient.address, maxWords,
-                                     tipsOnly);
+    return message.dico.findKeywords(keywords, message.searched(words),
+                                     message.mailboxes.firstRecipient.address, maxWords, tipsOnly);
   });
 }

@@ -48,7 +48,7 @@ class GroupSearch {
   };
 
   KeywordSearch search(const TBLOCKVECT& words) {
-    return KeywordSearch(message_.dico, words, message_.mailboxes.firstRecipient.address);
+    return KeywordSearch(message_.dico, message_.searched(words), message_.mailboxes.firstRecipient.address);
   }
 
   // `otherWords` weighs words of the sender's name and of the subject that count by the section for the body,

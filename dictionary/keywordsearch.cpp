@@ -100,15 +100,30 @@ bool MayBeginKeywords(const HSTUFF& dico, const TQKSECTION* section, TBLOCK word
          });
 }
 
-KeywordSearch::KeywordSearch(TQXDICO& dico, const TBLOCKVECT& words, TBLOCK reference, bool tipsOnly)
+void SearchedWords::noteStarts(uint32_t end) const {
+  if (end <= noted_) return;
+  noted_ = end;
+  starts_.assign(1, {});
+  starts_.reserve(2 * size_t{end} + 1);
+  firstStart_.fill(0);
+  for (uint32_t place = end; place--;) {
+    if ((*words_)[place].empty()) continue;
+    for (const uint8_t key : at(place).keys) {
+      starts_.push_back({place, firstStart_[key]});
+      firstStart_[key] = static_cast<uint32_t>(starts_.size() - 1);
+    }
+  }
+}
+
+KeywordSearch::KeywordSearch(TQXDICO& dico, const SearchedWords& words, TBLOCK reference, bool tipsOnly)
     : dico_(dico),
       image_(dico->image()),
       termLetters_(dico->termLetters()),
-      words_(words),
+      known_(words),
+      words_(words.words()),
       reference_(reference),
       tipsOnly_(tipsOnly),
-      number_(dico.nextSearch()),
-      known_(words.count()) {}
+      number_(dico.nextSearch()) {}
 
 // The flags of a comparison of the word at `place`, which moves on when the keyword goes on in the next word.
 uint32_t KeywordSearch::compare(TBLOCK keyword, uint32_t options, uint32_t& place) const {
@@ -156,7 +171,7 @@ bool KeywordSearch::fitsTerm(const TQKTERM& term, uint32_t end, uint32_t options
   const NeededLetters letters = termLetters_[&term - image_.terms()].with(options);
   const TQKALT* const alternatives = image_.alternatives() + term.first;
   for (; place < end; ++place) {
-    if (!letters.in(wordAt(place).letters)) continue;
+    if (!letters.in(known_.at(place).letters)) continue;
     for (uint32_t i = 0; i < term.count; ++i)
       if (fitsAlternative(alternatives[i], options, place, tips)) return true;
   }
@@ -199,21 +214,6 @@ bool KeywordSearch::match(const TQKLINE& line, uint32_t start) {
   return fit != no;
 }
 
-void KeywordSearch::noteStarts(uint32_t end) {
-  if (end <= noted_) return;
-  noted_ = end;
-  starts_.resize(WordKeys::most * end + 1);
-  firstStart_.fill(0);
-  uint32_t last = 0;
-  for (uint32_t place = end; place--;) {
-    if (words_[place].empty()) continue;
-    for (const uint8_t key : wordAt(place).keys) {
-      starts_[++last] = {place, firstStart_[key]};
-      firstStart_[key] = last;
-    }
-  }
-}
-
 int KeywordSearch::find(const TQKSECTION* section, uint32_t n) {
   int matches = 0;
   for (const HSTUFF::Member& member : dico_->members(section)) matches += find(member.section, n);
@@ -223,10 +223,10 @@ int KeywordSearch::find(const TQKSECTION* section, uint32_t n) {
   dico_.clearMatchCount(section);
   number_ = dico_.nextSearch();
   const uint32_t end = n ? std::min(n, words_.count()) : words_.count();
-  noteStarts(end);
+  known_.noteStarts(end);
   for (const KeyIndex::Group& group : lines->groups())
-    for (uint32_t i = firstStart_[group.key]; i && starts_[i].place < end; i = starts_[i].next) {
-      const uint32_t start = starts_[i].place, letters = wordAt(start).letters;
+    for (auto at = known_.firstStart(group.key); at && at->place < end; at = known_.nextStart(at)) {
+      const uint32_t start = at->place, letters = known_.at(start).letters;
       if (!group.letters.in(letters)) continue;
       for (const KeyedLine& keyed : lines->lines(group))
         if (keyed.letters.in(letters)) matches += match(image_.lines()[keyed.line], start);
@@ -242,7 +242,7 @@ const TQKLINE* KeywordSearch::firstMatch(const TQKSECTION* section, uint32_t n) 
   const TQKLINE* first = nullptr;
   Fit how = no;
   const auto matchGroup = [&](const KeyIndex::Group& group, uint32_t start) {
-    const uint32_t letters = wordAt(start).letters;
+    const uint32_t letters = known_.at(start).letters;
     if (!group.letters.in(letters)) return;
     for (const KeyedLine& keyed : lines->lines(group)) {
       if (first && first->id <= keyed.line) return;
@@ -256,8 +256,7 @@ const TQKLINE* KeywordSearch::firstMatch(const TQKSECTION* section, uint32_t n) 
     }
   };
   for (uint32_t start = 0; start < n; ++start) {
-    const WordKeys keys(words_[start]);
-    for (const uint8_t key : keys.plain())
+    for (const uint8_t key : known_.at(start).keys.plain())
       if (groups[key]) matchGroup(*groups[key], start);
   }
   if (first) count(*first, how);
@@ -266,24 +265,24 @@ const TQKLINE* KeywordSearch::firstMatch(const TQKSECTION* section, uint32_t n) 
 
 // --- Searches of whole sections ---
 
-bool TQXDICO::matchLine(const TQKLINE& line, const TBLOCKVECT& words, uint32_t start, TBLOCK reference,
+bool TQXDICO::matchLine(const TQKLINE& line, const SearchedWords& words, uint32_t start, TBLOCK reference,
                         bool tipsOnly) {
   return KeywordSearch(*this, words, reference, tipsOnly).match(line, start);
 }
 
-int TQXDICO::findKeywords(const TQKSECTION* section, const TBLOCKVECT& words, TBLOCK reference, uint32_t n,
+int TQXDICO::findKeywords(const TQKSECTION* section, const SearchedWords& words, TBLOCK reference, uint32_t n,
                           bool tipsOnly) {
   return KeywordSearch(*this, words, reference, tipsOnly).find(section, n);
 }
 
-const TQKLINE* TQXDICO::findFirstKeyword(const SectionName& name, const TBLOCKVECT& words, TBLOCK reference) {
+const TQKLINE* TQXDICO::findFirstKeyword(const SectionName& name, const SearchedWords& words) {
   const TQKSECTION* section = index().sectionByName(name);
   clearMatchCount(section);
-  return KeywordSearch(*this, words, reference).firstMatch(section, words.count());
+  return KeywordSearch(*this, words).firstMatch(section, words.words().count());
 }
 
-const TQKLINE* TQXDICO::beginByKeywords(const SectionName& name, const TBLOCKVECT& words, TBLOCK reference) {
+const TQKLINE* TQXDICO::beginByKeywords(const SectionName& name, const SearchedWords& words) {
   const TQKSECTION* section = index().sectionByName(name);
   clearMatchCount(section);
-  return KeywordSearch(*this, words, reference).firstMatch(section, std::min(words.count(), 1u));
+  return KeywordSearch(*this, words).firstMatch(section, std::min(words.words().count(), 1u));
 }

@@ -1,4 +1,4 @@
-// Searches a word list for keyword lines. What is known of its words serves all sections that are looked for.
+// Searches a list of words for keyword lines. What is known of the words serves all searches in them.
 #pragma once
 
 #include <algorithm>
@@ -30,11 +30,48 @@ class WordKeys {
   uint8_t count_ = 0, keys_[most] = {};
 };
 
+// A list of words and what searches learn of them, each thing when first asked for. The words must stay as
+// they are.
+class SearchedWords {
+ public:
+  SearchedWords(const TBLOCKVECT& words) : words_(&words), known_(words.count()) {}
+
+  const TBLOCKVECT& words() const { return *words_; }
+  struct Word {
+    uint32_t letters = 0;
+    WordKeys keys;
+  };
+  const Word& at(uint32_t place) const {
+    Word& word = known_[place];
+    if (word.keys.empty()) word = {lettersOf((*words_)[place]), WordKeys((*words_)[place])};
+    return word;
+  }
+
+  // The words where lines may begin, in their order chained by their keys; 0 ends a chain.
+  struct Start {
+    uint32_t place;
+    uint32_t next;
+  };
+  void noteStarts(uint32_t end) const;  // of the words before that place, at least
+  const Start* firstStart(uint8_t key) const { return start(firstStart_[key]); }
+  const Start* nextStart(const Start* last) const { return start(last->next); }
+
+ private:
+  const Start* start(uint32_t i) const { return i ? &starts_[i] : nullptr; }
+
+  const TBLOCKVECT* words_;
+  mutable std::vector<Word> known_;  // by place
+  mutable uint32_t noted_ = 0;
+  mutable std::vector<Start> starts_;
+  mutable std::array<uint32_t, 256> firstStart_{};  // by key
+};
+
 class KeywordSearch {
  public:
   // `reference` is the address that the keywords "@" and "?" stand for. With tipsOnly a line's first term
   // must need a tolerance.
-  KeywordSearch(TQXDICO& dico, const TBLOCKVECT& words, TBLOCK reference = {}, bool tipsOnly = false);
+  KeywordSearch(TQXDICO& dico, const SearchedWords& words, TBLOCK reference = {}, bool tipsOnly = false);
+  KeywordSearch(TQXDICO&, SearchedWords&&, TBLOCK = {}, bool = false) = delete;  // they must outlive it
 
   // Whether the line matches with its first term at word `start`; counts the match.
   bool match(const TQKLINE& line, uint32_t start);
@@ -55,30 +92,9 @@ class KeywordSearch {
   TQXDICO& dico_;
   const TQKFILE& image_;
   const std::span<const NeededLetters> termLetters_;
+  const SearchedWords& known_;
   const TBLOCKVECT& words_;
   const TBLOCK reference_;
   const bool tipsOnly_;
   uint16_t number_;  // of the search for a section
-
-  // What is known of the words, by their places; worked out when first asked for.
-  struct Word {
-    uint32_t letters = 0;
-    WordKeys keys;
-  };
-  const Word& wordAt(uint32_t place) {
-    Word& word = known_[place];
-    if (word.keys.empty()) word = {lettersOf(words_[place]), WordKeys(words_[place])};
-    return word;
-  }
-  std::vector<Word> known_;
-
-  // The words where lines may begin, in their order chained by their keys; 0 ends a chain.
-  struct Start {
-    uint32_t place;
-    uint32_t next;  // in starts_
-  };
-  void noteStarts(uint32_t end);  // of the words before that place
-  uint32_t noted_ = 0;
-  std::vector<Start> starts_;
-  std::array<uint32_t, 256> firstStart_{};  // by key
 };

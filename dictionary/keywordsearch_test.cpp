@@ -113,7 +113,7 @@ TEST_F(Keywords, TheFirstLineOfASectionIsFound) {
             "");
   EXPECT_EQ(name(dico_.beginByKeywords("Words", words("free money"))), "*ree");
   EXPECT_EQ(name(dico_.beginByKeywords("Words", words("get money"))), "");
-  EXPECT_EQ(name(dico_.beginByKeywords("Words", {})), "");
+  EXPECT_EQ(name(dico_.beginByKeywords("Words", TBLOCKVECT())), "");
   EXPECT_EQ(name(dico_.beginByKeywords("None", words("free"))), "");
 }
 

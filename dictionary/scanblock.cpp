@@ -8,7 +8,8 @@ const TQKLINE* TQXDICO::comparePattern(const TQKSECTION* section, TBLOCK text, b
   BlockToWords(text, words, 0);
   ParseDashWords(words, 0);
   if (reset) clearMatchCount(section);
-  KeywordSearch search(*this, words);
+  const SearchedWords searched(words);
+  KeywordSearch search(*this, searched);
   for (uint32_t start = 0; start < words.count(); ++start)
     for (const TQKLINE& line : index().lines(section))
       if (search.match(line, start)) return &line;

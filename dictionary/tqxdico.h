@@ -8,10 +8,10 @@
 // - TQXDICO asks it and counts the lines that fitted, so that the sum of a section can be told afterwards:
 //   texts (tqxdico_match.cpp), a text in any kind of section (scanblock.cpp), words written broken
 //   (brokenwords.cpp).
-// - KeywordSearch finds keyword lines in the words of a text and counts them there. Who looks for many
-//   sections in the same words keeps one; TQXDICO::findKeywords makes one for a single section.
-// - Two words are compared in keywordword.cpp. Rules are parsed by TQEXPR, but only a message can evaluate
-//   them.
+// - KeywordSearch finds keyword lines in the words of a text and counts them there; SearchedWords keeps what
+//   it learns of the words for the next search.
+// - Two words are compared in keywordword.cpp.
+// Rules are parsed by TQEXPR, but only a message can evaluate them.
 #pragma once
 
 #include <memory>
@@ -19,6 +19,8 @@
 #include <vector>
 
 #include "dictionary/hstuff.h"
+
+class SearchedWords;  // made of a list of words (keywordsearch.h)
 
 struct KwCounters {
   uint16_t match = 0;  // times the line matched; for a rule, its remembered result
@@ -55,13 +57,13 @@ class TQXDICO {
 
   // Keyword sections against the words of a text. `reference` is the address that "@" and "?" stand for.
   // A line matches when its first term does at word `start`; raises its counters.
-  bool matchLine(const TQKLINE& line, const TBLOCKVECT& words, uint32_t start, TBLOCK reference,
+  bool matchLine(const TQKLINE& line, const SearchedWords& words, uint32_t start, TBLOCK reference,
                  bool tipsOnly = false);
   // The number of line matches over the first n words (0: all).
-  int findKeywords(const TQKSECTION* section, const TBLOCKVECT& words, TBLOCK reference = {}, uint32_t n = 0,
-                   bool tipsOnly = false);
-  const TQKLINE* findFirstKeyword(const SectionName& section, const TBLOCKVECT& words, TBLOCK reference = {});
-  const TQKLINE* beginByKeywords(const SectionName& section, const TBLOCKVECT& words, TBLOCK reference = {});
+  int findKeywords(const TQKSECTION* section, const SearchedWords& words, TBLOCK reference = {},
+                   uint32_t n = 0, bool tipsOnly = false);
+  const TQKLINE* findFirstKeyword(const SectionName& section, const SearchedWords& words);
+  const TQKLINE* beginByKeywords(const SectionName& section, const SearchedWords& words);
 
   // Texts against sections, raising the match counter; a line that matched before counts again only with the
   // multi mark, unless `reset` clears the section first.

@@ -2,6 +2,9 @@
 //
 // They must not depend on texts that later stages rewrite, or keep the piece that they need. All are
 // forgotten at the end of each part of the parse, since facts have changed.
+#include <algorithm>
+#include <array>
+
 #include "core/lsh.h"
 #include "core/scanlimits.h"
 #include "dictionary/regexfields.h"
@@ -96,6 +99,14 @@ const STR& TQXMSG::fingerprint() const {
     const TBLOCK text = input.source.from(msg.header.len).trimmed();
     getLshFromBlock(text.len < kShortestBody ? input.source : text, out);
   });
+}
+
+const SearchedWords& TQXMSG::searched(const TBLOCKVECT& words) const {
+  const std::array kept = {&body.words, &body.subjectWords, &body.aliasWords};
+  const auto place = static_cast<size_t>(std::ranges::find(kept, &words) - kept.begin());
+  std::optional<SearchedWords>& known = onDemand_.searched[place];
+  if (!known || place == kept.size()) known.emplace(words);
+  return *known;
 }
 
 bool TQXMSG::bodyAntiBayes() const {

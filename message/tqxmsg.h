@@ -5,6 +5,7 @@
 // Checks then read it as const. Under const only counters and remembered answers move.
 #pragma once
 
+#include <array>
 #include <functional>
 #include <map>
 #include <memory>
@@ -14,8 +15,8 @@
 #include "content/htmlcontext.h"
 #include "content/textparse.h"
 #include "core/lazy.h"
+#include "dictionary/keywordsearch.h"
 #include "dictionary/qxconfig.h"
-#include "dictionary/tqxdico.h"
 #include "message/evidence.h"
 #include "message/facts.h"
 #include "message/rules.h"
@@ -79,6 +80,8 @@ struct TQXMSG {
   const UrlFacts& urls() const;
   const UnsubscribeFacts& unsubscribes() const;
   const SampleFacts& samples() const;
+  // Words for searches, which remember what they learn of those of the text, subject and sender's name.
+  const SearchedWords& searched(const TBLOCKVECT& words) const;
   bool bodyAntiBayes() const;  // whether it is padded with random words, to deceive statistics
   bool subjectAntiBayes() const;
 
@@ -124,6 +127,7 @@ struct TQXMSG {
     Lazy<UrlFacts> urls;
     Lazy<UnsubscribeFacts> unsubscribes;
     Lazy<SampleFacts> samples;
+    std::array<std::optional<SearchedWords>, 4> searched;  // the last one is that of other words
   };
   mutable OnDemand onDemand_;
 

@@ -117,6 +117,7 @@ class Group {
 class Dictionary {
  public:
   Dictionary(const std::string& image, const std::string& sections) {
+    if (!std::ifstream(image)) fail(image + " can't be read");
     char path[] = "/tmp/ostrel-learn.XXXXXX";
     if (!mkdtemp(path)) fail("no temporary folder can be made");
     folder_ = path;
