@@ -186,12 +186,6 @@ void ReadTextItem(HtmlCursor& cursor, THITEM& item) {
   cursor.advance(item.text.len);
 }
 
-// Characters without width: soft hyphens, joiners and marks of direction.
-bool isNeverSeen(uint32_t c) {
-  return c == 0xAD || (c >= 0x200B && c <= 0x200F) || (c >= 0x202A && c <= 0x202E) ||
-         (c >= 0x2060 && c <= 0x206F) || c == 0xFEFF;
-}
-
 // Decodes a run in place: references, blanks and the charset. A reference to `quote` stays as it is written.
 // Line ends and TABs stay in addresses, which go on behind them.
 TBLOCK DecodeHtmlRun(TBLOCK run, TCharset& charset, bool keepLines, uint8_t quote = 0,

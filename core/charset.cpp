@@ -222,6 +222,12 @@ void TCharset::blockUtfToCp1252(TBLOCK src, TBLOCK& out) {
   if (index == 1) blockUtf7ToCp1252(src, out);
 }
 
+bool isNeverSeen(uint32_t cp) {
+  const auto in = [cp](uint32_t first, uint32_t last) { return first <= cp && cp <= last; };
+  return cp == 0xAD || cp == 0x34F || in(0x200B, 0x200F) || in(0x202A, 0x202E) || in(0x2060, 0x206F) ||
+         in(0xFE00, 0xFE0F) || cp == 0xFEFF || in(0xE0000, 0xE0FFF);
+}
+
 void TCharset::blockUtf8ToCp1252(TBLOCK src, TBLOCK& out) {
   out = src;
   // Single-byte text under a wrong name stays as it is.
@@ -233,7 +239,10 @@ void TCharset::blockUtf8ToCp1252(TBLOCK src, TBLOCK& out) {
   while (in != end) {
     uint32_t cp;
     in += Utf8ToUc({static_cast<uint32_t>(end - in), in}, cp);
-    *to++ = toInternal(cp);
+    // Nothing unseen parts a word.
+    const bool inWord =
+        to != src.ptr && BitChars[to[-1]] & bitLetter && in != end && BitChars[*in] & bitLetter;
+    if (!inWord || !isNeverSeen(cp)) *to++ = toInternal(cp);
     copyAscii(in, end, to);
   }
   out.len = static_cast<uint32_t>(to - src.ptr);

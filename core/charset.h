@@ -77,6 +77,9 @@ struct TCharset {
 
 // Family x 65536 + index of a charset name, 0 when unknown.
 uint32_t GetCharsetInfo(TBLOCK name);
+// Characters that no reader sees: soft hyphens, joiners, marks of direction, variants and tags.
+bool isNeverSeen(uint32_t codePoint);
+
 // Internal byte of a code point; 0x8F when it has none.
 uint8_t UcToCp1252(uint32_t codePoint);
 uint8_t* UcToCp1252(uint32_t codePoint, uint8_t* out);  // writes it; the position behind it

@@ -60,6 +60,8 @@ TEST(Charset, ConvertsToInternalForm) {
       {"utf-8", "caf\xC3\xA9 for everyone", "caf\xE9 for everyone"},
       {"utf-8", "\xD0\x96\xCE\xA9\xE4\xB8\xAD\xD8\xB4", "\x81\x8D\x90\x8F"},
       {"utf-8", "\xE2\x80\x9Cv\xF0\x9D\x90\x80\xEF\xBC\xA1\xE2\x80\x9D \xE2\x82\xAC", "\"vAA\" \x80"},
+      {"utf-8", "v\xE2\x80\x8Bi\xF3\xA0\x84\xB9\xC2\xAD\xC3\xA9 \xE2\x80\x8B",
+       "vi\xE9 ?"},  // unseen in a word
       {"utf-8", "\xC3\xA9 then broken \xE9 \x93", "\xE9 then broken \xE9 \""},
       {"utf-8", "caf\xE9 of Latin-1, mislabelled", "caf\xE9 of Latin-1, mislabelled"},
       {"utf-8", "\x93quoted\x94 \xE9", "\"quoted\" \xE9"},  // the cut sequence makes it UTF-8
