@@ -1,6 +1,5 @@
 // Times the interpretation of the HTML bodies of a directory of messages, links and styles included:
 //   ./dev bench html DIRECTORY
-#include <chrono>
 #include <cstdio>
 
 #include "bench/messages.h"
@@ -30,20 +29,13 @@ int main(int argc, char** argv) {
   THTMLCONTEXT context;
   TCharset named;
   named.name = toBlock("utf-8");
-  using Clock = std::chrono::steady_clock;
-  Clock::duration best = std::chrono::hours(1);
-  for (int run = 0; run < 10; ++run) {
-    Clock::duration spent{};
+  const double seconds = fastestOf(10, [&] {
     for (const Body& body : bodies) {
-      STR html = body.html;  // the interpreter rewrites it
-      const auto start = Clock::now();
+      STR html = body.html;  // the interpreter rewrites it; the copy takes next to no time
       context.clear();
       QxHtmlParse(html.block(), context, &dictionary, body.hasCharset ? &named : nullptr);
-      spent += Clock::now() - start;
     }
-    best = std::min(best, spent);
-  }
-  const double seconds = std::chrono::duration<double>(best).count();
+  });
   std::printf("%zu bodies %9.0f bodies/s %7.1f MB/s\n", bodies.size(),
               static_cast<double>(bodies.size()) / seconds, static_cast<double>(bytes) / 1e6 / seconds);
 }

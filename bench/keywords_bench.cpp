@@ -1,7 +1,6 @@
 // Times the search of text bodies for the 2,000 lines of a keyword section, made of words that the bodies
 // have.
 //   ./dev bench keywords DIRECTORY
-#include <chrono>
 #include <cstdio>
 #include <map>
 #include <string>
@@ -61,19 +60,15 @@ int main(int argc, char** argv) {
     source.compile(image);
     TQXDICO dico(HSTUFF::load(std::move(image)));
     const TQKSECTION* section = dico->sectionByName("Words");
-    using Clock = std::chrono::steady_clock;
-    std::chrono::duration<double> best = std::chrono::hours(1);
     uint64_t found = 0;
-    for (int run = 0; run < 10; ++run) {
+    const double seconds = fastestOf(10, [&] {
       found = 0;
-      const auto start = Clock::now();
       for (const TBLOCKVECT& body : bodies) found += dico.findKeywords(section, body);
-      best = std::min<std::chrono::duration<double>>(best, Clock::now() - start);
-    }
+    });
     std::printf("options %-4s %6.1f us a body of %.0f words, %6.1f ns a word, %.1f lines found\n", options,
-                best.count() * 1e6 / static_cast<double>(bodies.size()),
+                seconds * 1e6 / static_cast<double>(bodies.size()),
                 static_cast<double>(words) / static_cast<double>(bodies.size()),
-                best.count() * 1e9 / static_cast<double>(words),
+                seconds * 1e9 / static_cast<double>(words),
                 static_cast<double>(found) / static_cast<double>(bodies.size()));
   }
 }

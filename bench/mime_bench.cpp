@@ -1,6 +1,5 @@
 // Times the reading of mail: headers and parts alone, and with every part decoded.
 //   ./dev bench mime DIRECTORY
-#include <chrono>
 #include <cstdio>
 
 #include "bench/messages.h"
@@ -14,20 +13,15 @@ int main(int argc, char** argv) {
 
   BLOCKMSG reader;
   for (const bool decode : {false, true}) {
-    using Clock = std::chrono::steady_clock;
-    std::chrono::duration<double> best = std::chrono::hours(1);
-    for (int run = 0; run < 10; ++run) {
-      const auto start = Clock::now();
+    const double seconds = fastestOf(10, [&] {
       for (const BLOCK& message : messages) {
         reader.clear();
         reader.parse(message.block());
         if (!decode) continue;
         for (BLOCKPART* part : reader.parts) part->decodeContent();
       }
-      best = std::min<std::chrono::duration<double>>(best, Clock::now() - start);
-    }
+    });
     std::printf("%-16s %9.0f messages/s %7.1f MB/s\n", decode ? "all decoded" : "main text only",
-                static_cast<double>(messages.size()) / best.count(),
-                static_cast<double>(bytes) / 1e6 / best.count());
+                static_cast<double>(messages.size()) / seconds, static_cast<double>(bytes) / 1e6 / seconds);
   }
 }

@@ -5,15 +5,12 @@
 #include <pcre2.h>
 
 #include <algorithm>
-#include <chrono>
 #include <cstdio>
 #include <cstdlib>
-#include <filesystem>
-#include <fstream>
-#include <iterator>
 #include <string>
 #include <vector>
 
+#include "bench/messages.h"
 #include "regex/patterns_in_use.h"
 #include "regex/zb_regex.h"
 
@@ -24,17 +21,13 @@ struct Texts {
   std::vector<std::string> bodies;
 };
 
-Texts read_messages(const char* directory, size_t limit) {
-  std::vector<std::filesystem::path> files;
-  for (const auto& entry : std::filesystem::recursive_directory_iterator(directory)) {
-    if (entry.is_regular_file()) files.push_back(entry.path());
-  }
-  std::sort(files.begin(), files.end());
+Texts readMessages(const char* directory, size_t limit) {
+  const auto files = messageFiles(directory);
   const size_t step = std::max<size_t>(1, files.size() / limit);
   Texts texts;
   for (size_t i = 0; i < files.size(); i += step) {
-    std::ifstream in(files[i], std::ios::binary);
-    const std::string message(std::istreambuf_iterator<char>(in), {});
+    const BLOCK file(files[i].c_str());
+    const std::string message(file.block().view());
     size_t pos = 0;
     while (pos < message.size() && message[pos] != '\n' && message[pos] != '\r') {
       const size_t end = std::min(message.find('\n', pos), message.size());
@@ -51,14 +44,10 @@ Texts read_messages(const char* directory, size_t limit) {
 // Seconds of the fastest of some runs, and how many texts matched.
 template <class Matches>
 double measure(const std::vector<std::string>& texts, int& matched, const Matches& matches) {
-  double best = 1e9;
-  for (int run = 0; run < 3; ++run) {
+  return fastestOf(3, [&] {
     matched = 0;
-    const auto start = std::chrono::steady_clock::now();
     for (const std::string& text : texts) matched += matches(text);
-    best = std::min(best, std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
-  }
-  return best;
+  });
 }
 
 struct Sum {
@@ -83,18 +72,18 @@ void compare(const char* what, const char* pattern, const std::vector<std::strin
                            nullptr) >= 0;
       };
     };
-    int matched, plain_matched, jit_matched;
+    int matched, plainMatched, jitMatched;
     zb_regmatch_t pairs[20];
     const double own = measure(texts, matched, [&](const std::string& text) {
       return zb_regexec_len(re, text.data(), 20, pairs, 0, static_cast<uint32_t>(text.size())) == ZB_REG_OK;
     });
-    const double t = measure(texts, plain_matched, pcre(plain));
-    const double j = measure(texts, jit_matched, pcre(jit));
+    const double t = measure(texts, plainMatched, pcre(plain));
+    const double j = measure(texts, jitMatched, pcre(jit));
     sum.own += own;
     sum.plain += t;
     sum.jit += j;
     std::printf("%-7s %8.2f %8.2f %8.2f  %5.2f %5.2f %c%6d %s\n", what, own * 1e3, t * 1e3, j * 1e3, own / t,
-                own / j, matched == plain_matched ? ' ' : '!', matched, pattern);
+                own / j, matched == plainMatched ? ' ' : '!', matched, pattern);
     pcre2_match_data_free(data);
   }
   pcre2_code_free(plain);
@@ -102,13 +91,12 @@ void compare(const char* what, const char* pattern, const std::vector<std::strin
   zb_regfree(re);
 }
 
-void print_sum(const char* what, const Sum& sum) {
+void printSum(const char* what, const Sum& sum) {
   std::printf("%-7s %8.2f %8.2f %8.2f  %5.2f %5.2f\n", what, sum.own * 1e3, sum.plain * 1e3, sum.jit * 1e3,
               sum.own / sum.plain, sum.own / sum.jit);
 }
 
-double compile_all() {
-  const auto start = std::chrono::steady_clock::now();
+void compileAll() {
   const auto compile = [](const auto& patterns) {
     for (const char* pattern : patterns) {
       zb_regex* re = zb_regalloc();
@@ -119,17 +107,13 @@ double compile_all() {
   compile(header_patterns);
   compile(pdf_patterns);
   compile(office_patterns);
-  return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
 }
 
 }  // namespace
 
 int main(int argc, char** argv) {
-  if (argc < 2) {
-    std::fprintf(stderr, "usage: regex_bench DIRECTORY [MESSAGES]\n");
-    return 2;
-  }
-  const Texts texts = read_messages(argv[1], argc > 2 ? std::strtoul(argv[2], nullptr, 10) : 200);
+  if (argc < 2) return std::fprintf(stderr, "usage: regex_bench DIRECTORY [MESSAGES]\n"), 2;
+  const Texts texts = readMessages(argv[1], argc > 2 ? std::strtoul(argv[2], nullptr, 10) : 200);
   std::printf("%zu header lines, %zu bodies; milliseconds\n", texts.lines.size(), texts.bodies.size());
   std::printf("%-7s %8s %8s %8s  %5s %5s  %6s\n", "", "own", "pcre2", "jit", "/plain", "/jit", "matched");
   Sum lines, bodies;
@@ -137,10 +121,9 @@ int main(int argc, char** argv) {
   for (const char* pattern : header_patterns) compare("bodies", pattern, texts.bodies, bodies);
   for (const char* pattern : pdf_patterns) compare("bodies", pattern, texts.bodies, bodies);
   for (const char* pattern : office_patterns) compare("bodies", pattern, texts.bodies, bodies);
-  print_sum("lines", lines);
-  print_sum("bodies", bodies);
-  compile_all();
+  printSum("lines", lines);
+  printSum("bodies", bodies);
   std::printf("%zu patterns compiled in %.0f us\n",
               std::size(header_patterns) + std::size(pdf_patterns) + std::size(office_patterns),
-              compile_all() * 1e6);
+              fastestOf(3, compileAll) * 1e6);
 }
