@@ -29,7 +29,7 @@ void checkAttach(const TQXMSG& message, Evidence& evidence) {
   if (extensions) message.dico.clearMatchCount(extensions);
   int64_t headerPoints = 0;
   for (const BLOCKPART* part : message.msg.parts) {
-    if (part == message.msg.htmlPart || part == message.msg.textPart) continue;
+    if (message.msg.isMain(part)) continue;
     message.dico.scanBlock("AttachExt", part->extension, false);
     headerPoints += getHeaderScore(message, "AttachHeader", part);
   }

@@ -1,10 +1,10 @@
 // What is odd about the addresses of links.
-#include <algorithm>
 #include <cstdlib>
 
 #include "checks/checks.h"
 #include "checks/scoring.h"
 #include "checks/tracking.h"
+#include "core/compare.h"
 #include "shapes/urlheuristics.h"
 
 namespace {
@@ -15,16 +15,14 @@ constexpr int32_t kFewLinks = 5;     // of which each is looked at for a random 
 // An end tag or the like that slipped into a URL next to a dot.
 bool hasTagAtDot(TBLOCK url) {
   if (url.find('<') < 0 && url.find('>') < 0) return false;
-  constexpr const char* places[] = {"<.", "< .", ">.", "> .", ".>", ". >", ".<", ". <"};
-  return std::ranges::any_of(places, [=](const char* place) { return TBLOCK::BlockContainsStr(url, place); });
+  return containsAny(url, {"<.", "< .", ">.", "> .", ".>", ". >", ".<", ". <"});
 }
 
 // Two links that differ by a short host name before one domain.
 bool areForged(const TBLOCKURL& a, const TBLOCKURL& b) {
   const auto isShortHost = [](TBLOCK name) { return name.len == 3 && !TBLOCK::BlockCompareStr(name, "www"); };
-  return a.protocol == upHttp && b.protocol == upHttp && !a.domain.empty() &&
-         TBLOCK::EqualFolded(a.domain, b.domain) && !TBLOCK::EqualFolded(a.host, b.host) &&
-         isShortHost(a.hostName()) && isShortHost(b.hostName());
+  return a.protocol == upHttp && b.protocol == upHttp && isSame(a.domain, b.domain) &&
+         !TBLOCK::EqualFolded(a.host, b.host) && isShortHost(a.hostName()) && isShortHost(b.hostName());
 }
 
 }  // namespace
@@ -38,7 +36,7 @@ void checkBlackLinks(const TQXMSG& message, Evidence& evidence) {
   TBLOCKVECT words;
   for (uint32_t i = count; i--;) {
     const TBLOCKURL& url = links.get(i)->url;
-    withUser |= url.protocol & (upHttp | upHttps | upFtp) && !url.user.empty() && url.password.empty();
+    withUser |= url.protocol & (upWeb | upFtp) && !url.user.empty() && url.password.empty();
     if (url.protocol == upMailto) continue;
     if (IsIpLiteral(url.host)) {
       ++toAddress;
@@ -48,7 +46,7 @@ void checkBlackLinks(const TQXMSG& message, Evidence& evidence) {
       for (const TBLOCK text : {url.path, url.query})
         TBLOCK::GetBlockWordList(text, words, bitDash | bitWordSep, UINT32_MAX);
     withRandomHost |= message.links.linkCounter <= kFewLinks && CheckRandomUrl(url);
-    if (url.protocol & (upHttp | upHttps) && hasTagAtDot(url.url)) suspicious += 2;
+    if (url.protocol & upWeb && hasTagAtDot(url.url)) suspicious += 2;
   }
 
   if (withUser) evidence.add(60, "user in link");

@@ -1,20 +1,13 @@
 // Boundaries that the mail program which the message names would not have written.
 #include "checks/checks.h"
+#include "core/compare.h"
 #include "shapes/domainname.h"
 
 namespace {
 
-template <size_t N>
-bool beginsWithAny(TBLOCK text, const char* const (&list)[N]) {
-  for (const char* start : list)
-    if (TBLOCK::IsBlockPrefixedByStr(text, start)) return true;
-  return false;
-}
-
 bool isMessageId(TBLOCK boundary, TBLOCK id) {
   if (!TBLOCK::IsBlockPrefixedByStr(boundary, "=_")) return false;
-  boundary = boundary.from(2);
-  return !boundary.empty() && TBLOCK::EqualFolded(boundary, TBLOCK::BlockBeforeChar(id, '@'));
+  return isSame(boundary.from(2), UserOf(id));
 }
 
 // Outlook and its Express, which build boundaries from the clock.
@@ -35,7 +28,7 @@ bool isOld(const TMIMEOLEBOUND& boundary, const BLOCKDATE& date) {
 bool isFinerThanOutlook(const TQXMSG& message) {
   constexpr uint64_t millisecond = 10'000;
   const _FILETIME stamp = message.ids.mimeOleBound.stamp;
-  if ((uint64_t{stamp.high} << 32 | stamp.low) % millisecond == 0) return false;
+  if (stamp.ticks() % millisecond == 0) return false;
   if (!TBLOCK::BlockContainsStr(message.header.hdrMailer, "Outlook")) return false;
   TBLOCK arrival;
   if (!message.readHeaderField("X-OriginalArrivalTime", arrival)) return true;
@@ -56,8 +49,7 @@ void checkBoundary(const TQXMSG& message, Evidence& evidence) {
   if (!shape.empty()) evidence.add(300, "AdnBound-" + STR(shape));
   if (isMessageId(header.hdrBoundary, header.hdrMessageId)) evidence.add(150, "BdId");
 
-  const bool forWhiteRecipient = evidence.cause.find("@!") != std::string::npos;
-  if (!boundary.found || forWhiteRecipient) return;
+  if (!boundary.found || knowsRecipients(evidence)) return;
   if (boundary.forged && !header.hdrMimeOle.empty()) evidence.add(50, "Forged Boundary");
   if (isFromOutlook(header)) {
     if (boundary.forged)

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "checks/checks.h"
+#include "core/compare.h"
 #include "shapes/domainname.h"
 
 namespace {
@@ -70,9 +71,9 @@ void checkCallerList(const TQXMSG& message, Evidence& evidence, TBLOCK list) {
   const MailboxFacts& mailboxes = message.mailboxes;
   // A white entry doesn't count when the recipient seems to write to himself, as forgers like it.
   const bool toSelf = !hasOtherSender(mailboxes);
-  const TBLOCK ownDomain = DomainOf(mailboxes.firstRecipient.address);
-  const bool toOwnDomain = !ownDomain.empty() && mailboxes.recipients.count() <= 1 &&
-                           TBLOCK::EqualFolded(ownDomain, DomainOf(mailboxes.fromMailbox.address));
+  const bool toOwnDomain =
+      mailboxes.recipients.count() <= 1 &&
+      isSame(DomainOf(mailboxes.firstRecipient.address), DomainOf(mailboxes.fromMailbox.address));
   const bool force = message.hasParam("ForceWhiteList");
 
   while (!list.empty()) {

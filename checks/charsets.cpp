@@ -1,5 +1,4 @@
 // Scripts that the recipient doesn't read, and what a sender's program left unfilled in its template.
-#include <algorithm>
 #include <bitset>
 
 #include "checks/checks.h"

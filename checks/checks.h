@@ -70,6 +70,8 @@ bool IsListBounceAddress(TBLOCK address, TBLOCK listId);      // mailinglist.cpp
 
 // --- Parts of other checks ---
 
+bool knowsRecipients(const Evidence& evidence);  // whether checkWhiteRecip scored (senderlists.cpp)
+
 void checkSliceAndDice(const TQXMSG& message, Evidence& evidence);  // slicedwords.cpp
 
 // --- For hosts: no scan runs these ---

@@ -12,7 +12,7 @@ TBLOCK findEntry(const HASHFILE& keys, TBLOCK fact) {
   return keys.getBlock(keys.findKey(fact));
 }
 
-void AppendBlockToStr(STR& text, TBLOCK block, uint32_t limit) {
+void addShortened(STR& text, TBLOCK block, uint32_t limit) {
   TBLOCK::AppendBlockToStr(block.first(limit), text);
   if (block.len > limit) text += "...";
 }
@@ -27,7 +27,7 @@ bool decide(Evidence& evidence, TBLOCK fact, const List& white, const List& blac
   if (entry.empty()) return false;
   STR label = isWhite ? "ClientWhite" : "ClientBlack";
   label.append(kind).append(" : ");
-  AppendBlockToStr(label, entry, 40);
+  addShortened(label, entry, 40);
   evidence.add(isWhite ? -points : points, label);
   return true;
 }

@@ -22,7 +22,7 @@ bool isMalformed(const IdFacts& ids) {
 }
 
 void checkOutlook(const TQXMSG& message, Evidence& evidence) {
-  if (evidence.cause.find("@!") != STR::npos) return;  // the sender knows the recipients by name
+  if (knowsRecipients(evidence)) return;
   const IdFacts& ids = message.ids;
   if ((!ids.threadIndex.present || ids.threadIndex.forged) && isMalformed(ids))
     evidence.add(500, "Vonty2");

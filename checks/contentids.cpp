@@ -22,7 +22,7 @@ enum Forgery {
 };
 
 int64_t ticks(const _FILETIME& stamp) {
-  return static_cast<int64_t>(uint64_t{stamp.high} << 32 | stamp.low);
+  return static_cast<int64_t>(stamp.ticks());
 }
 
 // `address` is that of the parts before; 0 none.

@@ -3,7 +3,7 @@
 #include <ctime>
 
 #include "checks/received.h"
-#include "core/endswith.h"
+#include "core/compare.h"
 #include "regex/regex.h"
 #include "shapes/mimeoleid.h"
 

@@ -6,6 +6,7 @@
 #include <set>
 
 #include "checks/checks.h"
+#include "shapes/domainname.h"
 
 const char* mailboxFolder = "/etc/fenmor/Mail";
 
@@ -51,9 +52,8 @@ bool checkMailboxLists(const TQXMSG& message, const char* mailbox) {
   const TBLOCK local = TBLOCK::BlockBeforeChar(domain, '@');
   if (!isFolderName(local) || !isFolderName(domain)) return false;
 
-  TBLOCK senderDomain = message.mailboxes.fromMailbox.address;
-  TBLOCK::BlockBeforeChar(senderDomain, '@');
+  const TBLOCK sender = message.mailboxes.fromMailbox.address;
   const STR domainName(domain), localName(local);
-  return isListed(senderDomain, domainName, localName, "whitedomains") ||
-         isListed(message.mailboxes.fromMailbox.address, domainName, localName, "whiteaddresses");
+  return isListed(DomainOf(sender), domainName, localName, "whitedomains") ||
+         isListed(sender, domainName, localName, "whiteaddresses");
 }

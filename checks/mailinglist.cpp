@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "checks/checks.h"
-#include "core/endswith.h"
+#include "core/compare.h"
 
 // "list-bounces@host" fits "A list <list.host>".
 bool IsListBounceAddress(TBLOCK address, TBLOCK listId) {

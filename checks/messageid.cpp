@@ -5,18 +5,14 @@
 #include <algorithm>
 
 #include "checks/checks.h"
-#include "core/endswith.h"
+#include "core/compare.h"
 #include "regex/regex.h"
+#include "shapes/domainname.h"
 
 namespace {
 
 bool beginsWith(TBLOCK text, TBLOCK start) {
   return !start.empty() && TBLOCK::EqualFolded(text.first(start.len), start);
-}
-
-TBLOCK userOf(const TMAILBOX& mailbox) {
-  TBLOCK address = mailbox.address;
-  return TBLOCK::BlockBeforeChar(address, '@');
 }
 
 // "12ab34joe@b.example" to Joe, from himself.
@@ -52,7 +48,7 @@ bool hasNameAsHost(const TQXMSG& message) {
   if (!message.relays.rcvd || !REGEX(REGEXPOOL::_SMI2_MESSAGE_ID, message.pool).matchWithDetails(id, found))
     return false;
   const TBLOCK name = found.get(1, id);
-  return beginsWith(from.name, name) && TBLOCK::EqualFolded(userOf(from), name) &&
+  return beginsWith(from.name, name) && TBLOCK::EqualFolded(UserOf(from.address), name) &&
          (replyTo.empty() || !TBLOCK::EqualFolded(replyTo, message.header.hdrFrom)) &&
          std::ranges::any_of(relays, [shape = message.relayShape(*message.relays.rcvd)](auto relay) {
            return TBLOCK::EqualFolded(shape, toBlock(relay));
@@ -64,7 +60,7 @@ bool hasNameBehindWord(const TQXMSG& message) {
   const TBLOCK id = message.header.hdrMessageId;
   REGEXDETAILS found;
   return REGEX(REGEXPOOL::_4VUV_EZA_RA, message.pool).matchWithDetails(id, found) &&
-         userOf(message.mailboxes.fromMailbox).equals(found.get(1, id));
+         UserOf(message.mailboxes.fromMailbox.address).equals(found.get(1, id));
 }
 
 // An id whose host is the sender's user name, though that doesn't follow from his name.
@@ -77,7 +73,7 @@ void checkUserAsHost(const TQXMSG& message, Evidence& evidence) {
   REGEXDETAILS inId, inFrom;
   if (!message.ids.inReplyToId.value.empty() ||
       !REGEX(REGEXPOOL::_SMI3_MESSAGE_ID, message.pool).matchWithDetails(id, inId) ||
-      !TBLOCK::EqualFolded(userOf(message.mailboxes.fromMailbox), inId.get(2, id)) ||
+      !TBLOCK::EqualFolded(UserOf(message.mailboxes.fromMailbox.address), inId.get(2, id)) ||
       !REGEX(REGEXPOOL::_SMI3_AUX_MESSAGE_ID, message.pool).matchWithDetails(from, inFrom))
     return;
   const auto isName = [&](TBLOCK name) { return message.dico->hashedFind("EmailNames", name) != nullptr; };

@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "checks/received.h"
+#include "core/compare.h"
 #include "core/enclosed.h"
 #include "core/runs.h"
 #include "regex/regex.h"
@@ -100,11 +101,6 @@ Answer exim(const Relay& relay, std::string& servers) {
   return true;
 }
 
-template <size_t N>
-bool isOneOf(TBLOCK text, const char* const (&list)[N]) {
-  return std::ranges::any_of(list, [=](const char* item) { return TBLOCK::BlockCompareStr(text, item); });
-}
-
 Answer netscape(const Relay& relay, std::string& servers) {
   constexpr std::string_view name = "(Netscape Messaging Server ";
   const int64_t at = TBLOCK::FindFolded(relay.record.byPart, toBlock(name));
@@ -115,10 +111,10 @@ Answer netscape(const Relay& relay, std::string& servers) {
   version = TBLOCK::BlockBeforeChar(version, ' ');
   if (!relay.fits(version, REGEXPOOL::_NMS_VERSION)) return {};
 
-  if (isOneOf(version, {"4.0b2"})) return false;
-  if (isOneOf(version, {"3.0", "3.01", "3.5", "3.52", "3.54", "3.6", "3.61", "3.62"}))
+  if (isAnyOf(version, {"4.0b2"})) return false;
+  if (isAnyOf(version, {"3.0", "3.01", "3.5", "3.52", "3.54", "3.6", "3.61", "3.62"}))
     return !relay.idFits(REGEXPOOL::_NMS_3XX);
-  if (!isOneOf(version, {"4.0", "4.05", "4.1", "4.15"})) return true;
+  if (!isAnyOf(version, {"4.0", "4.05", "4.1", "4.15"})) return true;
   if (!relay.idFits(REGEXPOOL::_NMS_4XX)) return false;
   const int64_t stamp = numberOf(relay.id.first(6), 36) / 1000, time = relay.time();
   return stamp < (time - kLongestArrival) / 1000 || stamp > (time + kClockError) / 1000;

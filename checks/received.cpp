@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "checks/checks.h"
+#include "core/compare.h"
 
 namespace {
 
@@ -35,7 +36,7 @@ constexpr std::string_view kMadeUpRelays[] = {
 // Two relays that took the message from the same client.
 bool isMadeUp(const TQXMSG& message) {
   const BLOCKRECEIVED *rcvd = message.relays.rcvd, *labo = message.relays.labo;
-  return rcvd && labo && !rcvd->fromIp.empty() && TBLOCK::EqualFolded(rcvd->fromIp, labo->fromIp) &&
+  return rcvd && labo && isSame(rcvd->fromIp, labo->fromIp) &&
          !TBLOCK::BlockCompareStr(rcvd->fromIp, "127.0.0.1") &&
          std::ranges::count(kMadeUpRelays, message.relayShape(*rcvd).view()) &&
          !message.rules.hold("No-ForgedRcvdLabo");

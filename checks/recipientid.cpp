@@ -1,5 +1,6 @@
 // Message-IDs in which the recipient's address is hidden, so that a bounce tells who got the message.
 #include "checks/messageid.h"
+#include "shapes/domainname.h"
 
 namespace {
 
@@ -41,8 +42,7 @@ void checkRecipientInId(const TQXMSG& message, Evidence& evidence) {
   constexpr uint32_t shortest = 5;
   const TBLOCK address = message.mailboxes.firstRecipient.address;
   if (address.len < shortest) return;
-  TBLOCK rest = message.header.hdrMessageId;
-  const TBLOCK id = TBLOCK::BlockBeforeChar(rest, '@');
+  const TBLOCK id = UserOf(message.header.hdrMessageId);
   if (holdsShifted(id, address)) evidence.add(300, "Pelvo");
   if (holdsEncoded(id, address)) evidence.add(300, "Pelvo2");
 }

@@ -3,7 +3,7 @@
 
 #include "checks/checks.h"
 #include "checks/scoring.h"
-#include "core/endswith.h"
+#include "core/compare.h"
 #include "dictionary/regexfields.h"
 #include "regex/regex.h"
 #include "shapes/emailscheme.h"

@@ -28,6 +28,10 @@ void checkWhiteRecip(const TQXMSG& message, Evidence& evidence) {
     evidence.add(-100, "@!Recipients");
 }
 
+bool knowsRecipients(const Evidence& evidence) {
+  return evidence.cause.find("@!") != STR::npos;
+}
+
 void checkEmails(const TQXMSG& message, Evidence& evidence, bool isWhite) {
   const SenderLists& lists = isWhite ? white : black;
   const HSTUFF& dico = message.dico.index();

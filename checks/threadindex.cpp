@@ -1,11 +1,11 @@
 // Outlook builds the index of a new thread from the clock; that of an answer is another's.
 #include "checks/checks.h"
-#include "core/endswith.h"
+#include "core/compare.h"
 
 void checkThreadIndex(const TQXMSG& message, Evidence& evidence) {
   const HeaderFacts& header = message.header;
   const TMIMEOLEID& answered = message.ids.inReplyToId;
-  const TBLOCK firstLine = message.body.firstLine;
+  const TBLOCK firstLine = message.body.firstLine.block();
   if (!message.ids.threadIndex.forged || header.hdrMimeOle.empty() || EndsWith(header.hdrMimeOle, "16545") ||
       TBLOCK::IsBlockPrefixedByStr(header.hdrUserAgent, "Microsoft-Entourage"))
     return;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/compare.h"
 #include "core/scanlimits.h"
 
 namespace {
@@ -156,8 +157,7 @@ int32_t checkTracking(const TQXMSG& message) {
       if (first.isIn(end)) return 2;
       if (second.isIn(end)) return 3;
       if (turned.isIn(url.url)) return 7;
-      if (mayHoldId && !url.domain.empty() && TBLOCK::EqualFolded(url.domain, id.from(kIdLength + 1)) &&
-          has(url.url, id.first(kIdLength)))
+      if (mayHoldId && isSame(url.domain, id.from(kIdLength + 1)) && has(url.url, id.first(kIdLength)))
         return 8;
     }
   }

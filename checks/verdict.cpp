@@ -10,13 +10,12 @@
 
 namespace {
 
-constexpr int32_t kSpam = 100;    // the lowest score of spam
 constexpr int32_t kDoubt = 1000;  // scores this far from zero are beyond all doubt
 
 // Whether the score is beyond all doubt; sets the status then.
 bool settled(const TQXMSG& message, Evidence& evidence) {
   if (message.scan.fullCheck || std::abs(int64_t{evidence.score}) < kDoubt) return false;
-  evidence.spamState = evidence.score >= kSpam ? QX_SPAM : QX_CLEAN;
+  evidence.spamState = evidence.score >= kSpamScore ? QX_SPAM : QX_CLEAN;
   return true;
 }
 
@@ -102,7 +101,7 @@ void judge(const TQXMSG& message, Evidence& evidence, TBLOCK firstList, TBLOCK s
   if (settled(message, evidence)) return;
 
   checkSpam(message, evidence);
-  evidence.spamState = evidence.score >= kSpam ? QX_SPAM : QX_CLEAN;
+  evidence.spamState = evidence.score >= kSpamScore ? QX_SPAM : QX_CLEAN;
   if (evidence.spamState == QX_SPAM) return;
 
   checkNotification(message, evidence);
@@ -134,6 +133,6 @@ void checkSpam(const TQXMSG& message, Evidence& evidence) {
   if (message.scan.endsAt(evidence.score)) return;
   checkBlack(message, evidence);
   if (message.scan.endsAt(evidence.score)) return;
-  if (message.scan.fullCheck || evidence.score >= kSpam) checkWhite(message, evidence);
-  if (evidence.spamState == QX_CLEAN && evidence.score >= kSpam) evidence.spamState = QX_SPAM;
+  if (message.scan.fullCheck || evidence.score >= kSpamScore) checkWhite(message, evidence);
+  if (evidence.spamState == QX_CLEAN && evidence.score >= kSpamScore) evidence.spamState = QX_SPAM;
 }

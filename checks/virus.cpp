@@ -4,16 +4,13 @@
 #include <optional>
 
 #include "checks/checks.h"
+#include "core/compare.h"
 #include "core/runs.h"
 #include "core/uniqueindex.h"
 #include "fingerprints/eicar.h"
 #include "toolkit/zip.h"
 
 namespace {
-
-bool isOneOf(TBLOCK text, std::initializer_list<const char*> names) {
-  return std::ranges::any_of(names, [=](const char* name) { return TBLOCK::BlockCompareStr(text, name); });
-}
 
 // How dangerous files with an extension are: 2 programs, 1 what may hold one, 0 others.
 int32_t extensionRisk(const HSTUFF& dico, TBLOCK extension) {
@@ -34,9 +31,9 @@ int32_t archiveRisk(const HSTUFF& dico, TBLOCK listing) {
     const TBLOCK extension =
         dot == std::string_view::npos ? TBLOCK{} : member.from(static_cast<uint32_t>(dot) + 1);
     if (extensionRisk(dico, extension) == 2) risk = 2;
-    if (isOneOf(extension, {"exe", "zip", "vbs"})) risk = member.front() == '0' ? 2 : 1;
-    programs += isOneOf(extension, {"exe"});
-    pages += isOneOf(extension, {"htm", "html"});
+    if (isAnyOf(extension, {"exe", "zip", "vbs"})) risk = member.front() == '0' ? 2 : 1;
+    programs += isAnyOf(extension, {"exe"});
+    pages += isAnyOf(extension, {"htm", "html"});
     folders += !extension.empty() && (extension.back() == '/' || extension.back() == '\\');
   }
   const bool isSavedPage = programs == 1 && pages == 1 && folders == 1;
@@ -45,12 +42,12 @@ int32_t archiveRisk(const HSTUFF& dico, TBLOCK listing) {
 
 // Whether a file is worth a look.
 bool checkAttPart(const HSTUFF& dico, const BLOCKPART& part) {
-  if (!isOneOf(part.dispositionType, {"attachment", "inline"}) || part.fileName.empty()) return false;
+  if (!isAnyOf(part.dispositionType, {"attachment", "inline"}) || part.fileName.empty()) return false;
   if (part.fileKind == fkZip && !part.archiveListing.empty())
     return archiveRisk(dico, part.archiveListing.block()) != 0;
   const bool isPlainFile =
       part.contentType.empty() ||
-      isOneOf(part.contentType, {"application/octet-stream", "application/x-zip-compressed",
+      isAnyOf(part.contentType, {"application/octet-stream", "application/x-zip-compressed",
                                  "application/download", "application/mixed", "application/x-msdownload"});
   return !isPlainFile || extensionRisk(dico, part.extension);
 }
@@ -95,23 +92,20 @@ TBLOCK withoutNumbers(TBLOCK text) {
 
 // Viruses write to one person, or to several by one name, and know no more of them than their addresses.
 bool mayBeSentByVirus(const TQXMSG& message) {
-  const TBLOCK type = message.header.hdrContentType;
   const std::string_view parts = message.attachments.adnParts;
-  if (!TBLOCK::IsBlockPrefixedByStr(type, "multipart/mixed") &&
-      !TBLOCK::IsBlockPrefixedByStr(type, "multipart/related; type=\"multipart/alternative") &&
+  if (!beginsWithAny(message.header.hdrContentType,
+                     {"multipart/mixed", "multipart/related; type=\"multipart/alternative"}) &&
       !parts.starts_with("rZ") && !parts.starts_with("aZ") && !parts.starts_with("u"))
     return false;
 
   const TMAILBOXVECT& recipients = message.mailboxes.recipients;
   const TMAILBOX& first = message.mailboxes.firstRecipient;
-  const auto hasSameName = [&](const TMAILBOX& recipient) {
-    return !recipient.name.empty() && TBLOCK::EqualFolded(recipient.name, first.name);
-  };
+  const auto hasSameName = [&](const TMAILBOX& recipient) { return isSame(recipient.name, first.name); };
   if (recipients.count() > 1 && !std::all_of(recipients.begin(), recipients.end(), hasSameName)) return false;
   if (first.name.empty()) return true;
   const TBLOCK user = withoutNumbers(first.address);
   return user.empty() || TBLOCK::EqualFolded(user, withoutNumbers(first.name)) ||
-         isOneOf(first.name, {"contact"}) || TBLOCK::EqualFolded(first.name, first.address);
+         isAnyOf(first.name, {"contact"}) || TBLOCK::EqualFolded(first.name, first.address);
 }
 
 // The name of the virus.

@@ -19,7 +19,7 @@ class SignatureScan {
 
  private:
   uint32_t scan(const BLOCKMSG& msg, const BLOCKPART& part, uint32_t depth) {
-    if (&part != msg.htmlPart && &part != msg.textPart)
+    if (!msg.isMain(&part))
       if (const uint32_t found = match(part.body)) return found;
 
     if (TBLOCK::BlockCompareStr(part.mimeType, "message/rfc822"))

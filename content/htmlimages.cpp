@@ -38,27 +38,29 @@ void insertSorted(STRVECT& strings, STR added) {
   for (uint32_t i = strings.count() - 1; i > place; --i) std::swap(strings[i], strings[i - 1]);
 }
 
+void countImage(HtmlFindings& found, bool isMap, TBLOCK width, TBLOCK height) {
+  const bool inAnchor = found.flags & hcfAnchor;
+  ++found.imageCount;
+  found.linkedImageCount += inAnchor + isMap;
+  found.mapImageCount += isMap;
+  found.tableImageCount += found.tableDepth > 0;
+  found.lateImageCount += (found.flags & hcfBodyClosed) != 0;
+  if (found.flags & hcfNotEmpty) return;
+  found.imageBeforeText = true;
+  found.linkedImageBeforeText |= inAnchor || isMap;
+  const auto toInt = [](TBLOCK size) { return size.empty() ? 0 : TBLOCK::BlockToInt(size, -1); };
+  found.leadImageHeight = std::max(found.leadImageHeight, toInt(height));
+  found.leadImageWidth = std::max(found.leadImageWidth, toInt(width));
+}
+
 }  // namespace
 
 void THTMLCONTEXT::doImage(const THITEM& tag) {
   TBLOCK width, height, alt, value;
   GetTagParamValue(tag, "height", height);
   GetTagParamValue(tag, "width", width);
-  const bool inAnchor = flags & hcfAnchor;
-  const bool isMap = TBLOCK::BlockContainsStr(tag.text, "usemap");
-  if (inAnchor) setFlag(hcfEmptyLink, false);
-  ++imageCount;
-  linkedImageCount += inAnchor + isMap;
-  mapImageCount += isMap;
-  if (!(flags & hcfNotEmpty)) {
-    imageBeforeText = true;
-    if (inAnchor || isMap) linkedImageBeforeText = true;
-    const auto toInt = [](TBLOCK size) { return size.empty() ? 0 : TBLOCK::BlockToInt(size, -1); };
-    leadImageHeight = std::max(leadImageHeight, toInt(height));
-    leadImageWidth = std::max(leadImageWidth, toInt(width));
-  }
-  lateImageCount += (flags & hcfBodyClosed) != 0;
-  tableImageCount += tableDepth > 0;
+  countImage(*this, TBLOCK::BlockContainsStr(tag.text, "usemap"), width, height);
+  if (flags & hcfAnchor) setFlag(hcfEmptyLink, false);
   if (GetTagParamValue(tag, "alt", alt)) titles.append(alt);
 
   if (GetTagParamValue(tag, "srcset", value)) {
@@ -77,7 +79,7 @@ void THTMLCONTEXT::doImage(const THITEM& tag) {
     const bool isCid = TBLOCK::IsBlockPrefixedByStr(image, kCid);
     cidImageCount += isCid;
     appendText(toBlock(isCid ? "!%CID%!" : "!%IMG%!"));
-    if (inAnchor && !image.empty()) {
+    if (flags & hcfAnchor && !image.empty()) {
       anchorImage = anchorImageUrl = image;
       if (textRun.empty()) anchorText = {0, text.end()};
     }

@@ -4,6 +4,7 @@
 #include <cstring>
 #include <string_view>
 
+#include "content/htmlentity.h"
 #include "content/tagplaces.h"
 #include "core/byteset.h"
 #include "core/runs.h"

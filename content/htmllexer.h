@@ -6,7 +6,6 @@
 
 #include <cstdint>
 
-#include "content/htmlentity.h"
 #include "content/htmltags.h"
 #include "core/charset.h"
 #include "core/tblock.h"

@@ -7,6 +7,7 @@
 #include <string_view>
 
 #include "content/tagparams.h"
+#include "core/compare.h"
 
 namespace {
 
@@ -44,11 +45,8 @@ bool cutImageUrl(TBLOCK value, TBLOCK& url) {
 // The colour of a background; -2 when it can't be read, unless that is none or white, as the page is.
 int32_t parseBackground(TBLOCK value) {
   constexpr int32_t white = 0xFFFFFF;
-  constexpr const char* transparent[] = {"none", "transparent", "inherit", "initial"};
   const int32_t color = ParseHtmlColor(value);
-  if (color != -1 ||
-      std::ranges::any_of(transparent, [&](const char* s) { return TBLOCK::BlockCompareStr(value, s); }))
-    return color;
+  if (color != -1 || isAnyOf(value, {"none", "transparent", "inherit", "initial"})) return color;
   return ColorCompare(ParseHtmlColor(value.firstWord()), white) ? -1 : -2;
 }
 

@@ -17,13 +17,13 @@ uint32_t hashOf(TBLOCK url) {
 }
 
 bool isWeb(const TBLOCKURL& url) {
-  return url.protocol & (upHttp | upHttps);
+  return url.protocol & upWeb;
 }
 
 // Whether other URLs may be nested in this one.
 bool mayHoldUrls(TBLOCK url) {
   const uint32_t protocol = TBLOCKURL::ParseBlockUrlProtocol(url);
-  if (protocol != upNone) return protocol & (upHttp | upHttps);
+  if (protocol != upNone) return protocol & upWeb;
   while (!url.empty() && url.front() == ':') url.advance(1);
   return url.find(':') < 0;
 }
@@ -49,16 +49,8 @@ TLINKITEM* TLINKVECT::add(TBLOCK& url, TBLOCK text, STRVECT* subs, uint32_t dept
   int32_t obfuscations = 0;  // counted by those who found the link
   url = DecodeUrl(url, obfuscations, true).rightTrimmed();
 
-  // Nested links count for any equal record, others not for a nested one. There is at most one of each kind,
-  // the nested one first.
   const uint32_t hash = hashOf(url);
-  TLINKITEM* equal = nullptr;
-  const auto [first, last] = byUrl_.equal_range(hash);
-  for (auto i = first; i != last; ++i)
-    if ((depth || !i->second->nested) && (!equal || i->second->nested) &&
-        TBLOCK::EqualFolded(i->second->url.url, url))
-      equal = i->second;
-  if (equal) {
+  if (TLINKITEM* const equal = findEqual(url, hash, depth > 0)) {
     ++equal->count;
     if (!text.empty()) equal->texts.append(text);
     return equal;
@@ -77,6 +69,18 @@ TLINKITEM* TLINKVECT::add(TBLOCK& url, TBLOCK text, STRVECT* subs, uint32_t dept
     add(nested, toBlock(i < firstBase64 ? "HttpInUrl" : "HttpInUrlBase64"), subs, depth + 1);
   }
   return added;
+}
+
+// Nested links count for any equal record, others not for a nested one. There is at most one of each kind,
+// the nested one first.
+TLINKITEM* TLINKVECT::findEqual(TBLOCK url, uint32_t hash, bool nested) const {
+  TLINKITEM* equal = nullptr;
+  const auto [first, last] = byUrl_.equal_range(hash);
+  for (auto i = first; i != last; ++i)
+    if ((nested || !i->second->nested) && (!equal || i->second->nested) &&
+        TBLOCK::EqualFolded(i->second->url.url, url))
+      equal = i->second;
+  return equal;
 }
 
 void TLINKVECT::markDeleted(uint32_t i) {

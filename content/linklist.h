@@ -51,6 +51,8 @@ class TLINKVECT {
   void getPhoneFromTelUrl(PHONELIST& phones) const;
 
  private:
+  TLINKITEM* findEqual(TBLOCK url, uint32_t hash, bool nested) const;
+
   std::deque<TLINKITEM> items_;  // also deleted ones
   std::vector<TLINKITEM*> links_;
   ItemsByUrl<TLINKITEM> byUrl_;

@@ -1,24 +1,15 @@
 #include "content/phones.h"
 
 #include <algorithm>
-#include <initializer_list>
 
 #include "content/url.h"
+#include "core/compare.h"
 #include "core/runs.h"
 
 namespace {
 
 constexpr uint32_t kShortestNumber = 7;
 constexpr uint32_t kLineHead = 1024;  // bytes of a line that tell what it is about
-
-using Texts = std::initializer_list<const char*>;
-
-bool containsAny(TBLOCK b, Texts texts) {
-  return std::ranges::any_of(texts, [&](const char* s) { return TBLOCK::BlockContainsStr(b, s); });
-}
-bool beginsWithAny(TBLOCK b, Texts texts) {
-  return std::ranges::any_of(texts, [&](const char* s) { return TBLOCK::IsBlockPrefixedByStr(b, s); });
-}
 
 constexpr auto isDigit = [](uint8_t c) { return c >= '0' && c <= '9'; };
 // Also the letters that are taken for digits.

@@ -5,6 +5,7 @@
 #include "content/htmlentity.h"
 #include "content/tagplaces.h"
 #include "core/charset.h"
+#include "core/compare.h"
 #include "core/runs.h"
 
 using namespace std::literals;
@@ -148,8 +149,7 @@ TBLOCK DecodeUrl(TBLOCK url, int32_t& obfuscations, bool decodeReserved) {
   const TBLOCK decoded{static_cast<uint32_t>(out - start), start};
   std::fill(out, writable(url.end()), ' ');
   // Senders that write their own links in such a way.
-  if (disguised && decoded.find('@') < 0 && !TBLOCK::BlockContainsStr(decoded, "ingdirect") &&
-      !TBLOCK::BlockContainsStr(decoded, "ticketmaster"))
+  if (disguised && decoded.find('@') < 0 && !containsAny(decoded, {"ingdirect", "ticketmaster"}))
     ++obfuscations;
   return decoded;
 }
@@ -164,8 +164,7 @@ TMICRODATA ReadMicroData(const THITEM& tag) {
       TBLOCK::AppendBlockToStr(value.from(static_cast<uint32_t>(slash + 1)), data.itemType);
     } else if (TBLOCK::BlockCompareStr(name, "itemprop")) {
       TBLOCK::AppendBlockToStr(value, data.itemProp);
-    } else if (TBLOCK::BlockCompareStr(name, "content") || TBLOCK::BlockCompareStr(name, "href") ||
-               TBLOCK::BlockCompareStr(name, "src")) {
+    } else if (isAnyOf(name, {"content", "href", "src"})) {
       TBLOCK::AppendBlockToStr(value, data.content);
     }
   }

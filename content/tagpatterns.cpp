@@ -106,7 +106,9 @@ bool hasParam(const THITEM& tag, std::string_view name) {
 class PatternWriter {
  public:
   explicit PatternWriter(HtmlPatterns& out) : tags_{out.tags, 4096}, tables_{out.tables, 2048} {}
-  void add(const THITEM& item);
+  void add(const THITEM& item) {
+    if (addToTags(item)) addToTables(item);
+  }
 
  private:
   struct Pattern {
@@ -122,11 +124,14 @@ class PatternWriter {
     }
   };
 
+  bool addToTags(const THITEM& item);  // false when there is no room
+  void addToTables(const THITEM& item);
+
   Pattern tags_, tables_;
   STR segment_;
 };
 
-void PatternWriter::add(const THITEM& item) {
+bool PatternWriter::addToTags(const THITEM& item) {
   const std::string_view code = TagInfos[item.tag].pattern;
   const uint32_t room = tags_.limit - static_cast<uint32_t>(tags_.text.size());
   STR& segment = segment_;
@@ -163,11 +168,15 @@ void PatternWriter::add(const THITEM& item) {
       break;
     }
   }
-  if (!segment.empty()) {
-    if (segment.size() >= room) return;
-    tags_.text.append("/").append(segment);
-  }
+  if (segment.empty()) return true;
+  if (segment.size() >= room) return false;
+  tags_.text.append("/").append(segment);
+  return true;
+}
 
+void PatternWriter::addToTables(const THITEM& item) {
+  const std::string_view code = TagInfos[item.tag].pattern;
+  STR& segment = segment_;
   segment.clear();
   const bool isTable = item.tag == htTd || item.tag == htTr || item.tag == htTable;
   const bool isImage = item.tag == htImg || item.tag == htImage;

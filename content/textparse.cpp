@@ -6,7 +6,7 @@
 #include "content/htmllexer.h"
 #include "content/tagparams.h"
 #include "core/byteset.h"
-#include "core/endswith.h"
+#include "core/compare.h"
 #include "core/runs.h"
 
 using namespace std::literals;

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <functional>
 
+#include "core/compare.h"
 #include "core/runs.h"
 
 using namespace std::literals;
@@ -120,6 +121,5 @@ TBLOCK TBLOCKURL::BlockTld(TBLOCK host) {
 }
 
 bool TBLOCKURL::isCommonTld() const {
-  constexpr const char* common[] = {"com", "info", "fr", "net", "org", "biz"};
-  return std::ranges::any_of(common, [&](const char* name) { return TBLOCK::BlockCompareStr(tld, name); });
+  return isAnyOf(tld, {"com", "info", "fr", "net", "org", "biz"});
 }

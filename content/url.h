@@ -19,6 +19,9 @@ enum UrlProtocol : uint32_t {
   upCid = 128,
   upJavascript = 256,
   upTel = 512,
+
+  upWeb = upHttp | upHttps,
+  upMaybeWeb = upNone | upWeb,  // web addresses are often written without their scheme
 };
 
 struct TBLOCKURL {

@@ -5,6 +5,7 @@
 
 #include "content/url.h"
 #include "core/byteset.h"
+#include "core/compare.h"
 #include "core/runs.h"
 #include "core/words.h"
 
@@ -17,7 +18,7 @@ constexpr uint32_t kShortestBase64 = 9;
 // The user name and password before the host, with the "@" behind them; empty without any.
 TBLOCK userPart(TBLOCK url) {
   const uint32_t protocol = TBLOCKURL::ParseBlockUrlProtocol(url);
-  if (!(protocol & (upNone | upHttp | upHttps | upFtp | upFile))) return {};
+  if (!(protocol & (upMaybeWeb | upFtp | upFile))) return {};
   const std::string_view host = url.view().substr(0, url.view().find_first_of("/\\?#"));
   const size_t at = host.rfind('@');
   return at == std::string_view::npos ? TBLOCK{} : url.first(static_cast<uint32_t>(at + 1));
@@ -91,7 +92,6 @@ bool hideEncodedEmails(TBLOCK url, STR& out) {
 }
 
 bool hideEmailParameters(TBLOCK url, STR& out) {
-  constexpr const char* names[] = {"email", "mail", "login"};
   bool any = false;
   out.add(cutBefore(url, [](uint8_t c) { return c == '?'; }));
   while (!url.empty()) {
@@ -100,9 +100,7 @@ bool hideEmailParameters(TBLOCK url, STR& out) {
     TBLOCK value = cutBefore(url, [](uint8_t c) { return c == '&'; });
     const TBLOCK name = cutBefore(value, [](uint8_t c) { return c == '='; });
     out.add(name);
-    const bool hide = value.len > 1 && std::ranges::any_of(names, [&](const char* s) {
-                        return TBLOCK::BlockCompareStr(name, s);
-                      });
+    const bool hide = value.len > 1 && isAnyOf(name, {"email", "mail", "login"});
     if (hide)
       out += "={{email}}";
     else

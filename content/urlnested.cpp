@@ -4,6 +4,7 @@
 #include "content/tagparams.h"
 #include "content/url.h"
 #include "core/byteset.h"
+#include "core/compare.h"
 #include "core/runs.h"
 
 namespace {
@@ -118,10 +119,7 @@ int32_t TBLOCKURL::GetSubUrl(TBLOCK& url, STR& out, const HSTUFF* dico) {
     if (TBLOCK::IsBlockPrefixedByStr(url, "%40")) {  // the sign of a mail address
       url.advance(1);
     } else {
-      const bool escaped = TBLOCK::IsBlockPrefixedByStr(url, "%2F") ||
-                           TBLOCK::IsBlockPrefixedByStr(url, "%3D") ||
-                           TBLOCK::IsBlockPrefixedByStr(url, "%3A");
-      url.advance(escaped ? 3 : 1);
+      url.advance(beginsWithAny(url, {"%2F", "%3D", "%3A"}) ? 3 : 1);
       const TBLOCK value = TBLOCK::between(url.ptr, valueEnd(url.ptr, url.end()));
       const TBLOCK rest = url.from(value.len);
       const bool mayBeFile = rest.len < 2 || rest.front() == '?';

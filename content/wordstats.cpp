@@ -36,18 +36,11 @@ struct ForgedLetter {
   std::string_view shape, letter;
   bool isWide = false;  // counts only before the end, a dot, a blank, a capital or a digit
 };
-constexpr ForgedLetter kForgedLetters[] = {{":D",
-                                            "\xAF"
-                                            "D"},
-                                           {";D",
-                                            "\xAF"
-                                            "D"},
-                                           {"\\/\\/", "W\xAF\xAF\xAF"},
-                                           {"\\/", "V\xAF"},
-                                           {"<>", "X\xAF"},
-                                           {"|-|", "H\xAF\xAF", true},
-                                           {"|_", "L\xAF", true},
-                                           {"|\\|", "N\xAF\xAF", true}};
+constexpr ForgedLetter kForgedLetters[] = {
+    // "D" is written in digits, since it would count to those before it.
+    {":D", "\xAF\x44"}, {";D", "\xAF\x44"},         {"\\/\\/", "W\xAF\xAF\xAF"}, {"\\/", "V\xAF"},
+    {"<>", "X\xAF"},    {"|-|", "H\xAF\xAF", true}, {"|_", "L\xAF", true},       {"|\\|", "N\xAF\xAF", true},
+};
 
 const ForgedLetter* findForgedLetter(TBLOCK text) {
   for (const ForgedLetter& forged : kForgedLetters) {

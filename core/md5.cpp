@@ -42,6 +42,13 @@ const char* MD5::toString() const {
   return hex_[0] ? hex_ : nullptr;
 }
 
+std::string MD5::hex(TBLOCK b) {
+  MD5 md5;
+  md5.add(b);
+  md5.finalize();
+  return md5.toString();
+}
+
 const char* MD5::GetSignature() {
   return "Ostrel: MD5 message digest (RFC 1321), of no input bytes: D41D8CD98F00B204E9800998ECF8427E";
 }

@@ -4,6 +4,7 @@
 #include <array>
 #include <bit>
 #include <cstdint>
+#include <string>
 
 #include "core/tblock.h"
 
@@ -18,6 +19,7 @@ class MD5 {
   const uint8_t* get() const;    // 16 bytes; null before finalize()
   const char* toString() const;  // upper-case hexadecimal; null before finalize()
 
+  static std::string hex(TBLOCK b);  // the digest of a text, as toString() gives it
   static const char* GetSignature();
 
   static constexpr Digest digest(const uint8_t* data, uint64_t n) {

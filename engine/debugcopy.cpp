@@ -5,20 +5,14 @@
 #include <sys/syscall.h>
 #include <unistd.h>
 
+#include "engine/writeall.h"
+
 namespace {
 
 bool isPrivate(int directory) {
   struct stat info;
   return !fstat(directory, &info) && (info.st_uid == geteuid() || info.st_uid == 0) &&
          !(info.st_mode & (S_IWGRP | S_IWOTH));
-}
-
-void writeAll(int file, TBLOCK text) {
-  while (!text.empty()) {
-    const ssize_t n = write(file, text.ptr, text.len);
-    if (n <= 0) return;
-    text.advance(static_cast<uint32_t>(n));
-  }
 }
 
 }  // namespace

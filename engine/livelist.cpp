@@ -10,6 +10,7 @@
 #include "content/tagparams.h"
 #include "core/md5.h"
 #include "dictionary/hstuff.h"
+#include "engine/writeall.h"
 
 namespace {
 
@@ -19,15 +20,6 @@ constexpr uint32_t kRoom = 1 << 16;  // for lines, taken at once
 // The text before the last `c`; all when there is none.
 TBLOCK beforeLast(TBLOCK text, char c) {
   return text.first(static_cast<uint32_t>(std::min(text.view().rfind(c), text.view().size())));
-}
-
-bool writeAll(int file, TBLOCK text) {
-  while (!text.empty()) {
-    const ssize_t n = write(file, text.ptr, text.len);
-    if (n <= 0) return false;
-    text.advance(static_cast<uint32_t>(n));
-  }
-  return true;
 }
 
 }  // namespace
@@ -97,11 +89,8 @@ QXRT_list::QXRT_list(TBLOCK line, const STR& directory, int64_t timestamp) : att
   clear();
 
   if (directory.empty()) return;
-  MD5 digest;
-  digest.add(text("url"));
-  digest.finalize();
   cachePath = directory;
-  cachePath.append("/").append(digest.toString());
+  cachePath.append("/").append(MD5::hex(text("url")));
   loadCache();
 }
 

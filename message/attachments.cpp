@@ -2,7 +2,7 @@
 #include <algorithm>
 #include <memory>
 
-#include "core/endswith.h"
+#include "core/compare.h"
 #include "core/md5.h"
 #include "dictionary/regexfields.h"
 #include "fingerprints/attachmentshape.h"
@@ -23,7 +23,7 @@ char typeLetter(const HSTUFF& dico, TBLOCK mimeType) {
 }
 
 // At least three digits.
-void AppendPaddedIntToStr(int32_t value, STR& out) {
+void addPadded(uint32_t value, STR& out) {
   out += value <= 9 ? "00" : value <= 99 ? "0" : "";
   out += std::to_string(value);
 }
@@ -43,13 +43,6 @@ TBLOCK contentKey(TBLOCK id) {
 
 void addFilled(const STR& text, STRVECT& list) {
   if (!text.empty()) list.append(text);
-}
-
-void getMD5FromAttach(BLOCKPART& part, STR& out) {
-  MD5 digest;
-  digest.add(part.decodeContent());
-  digest.finalize();
-  out = digest.toString();
 }
 
 // A part with a name or a content id.
@@ -89,8 +82,7 @@ void examineAttachment(const TQXMSG& message, BLOCKPART& part, AttachmentBudget&
                     attachments.msofMacro);
     attachments.adnAttach.append(shape);
   }
-  getMD5FromAttach(part, shape);
-  attachments.attachHash.append(shape);
+  attachments.attachHash.append(STR(MD5::hex(part.decodeContent())));
 }
 
 }  // namespace
@@ -118,9 +110,9 @@ void parseAttachments(const TQXMSG& message, AttachmentFacts& attachments) {
     if (!part->contentId.empty()) attachments.cid.insert(id, 0);
     if (part->imageKind && !isBackground(id)) {
       attachments.imgSize += part->imageKind;
-      AppendPaddedIntToStr(static_cast<int32_t>(part->imageWidth), attachments.imgSize);
+      addPadded(part->imageWidth, attachments.imgSize);
       attachments.imgSize += 'x';
-      AppendPaddedIntToStr(static_cast<int32_t>(part->imageHeight), attachments.imgSize);
+      addPadded(part->imageHeight, attachments.imgSize);
       attachments.imgWeight += sizeLetter((part->bodyLength + 3) / 4 * 3);
     }
     if (part->contentKind != pcMultipart) {
@@ -145,8 +137,7 @@ void parseAttachments(const TQXMSG& message, AttachmentFacts& attachments) {
 bool hasEmptyBody(const TQXMSG& message) {
   const BLOCKMSG& msg = message.msg;
   return !message.scan.headerOnly && msg.getTextBlock().empty() && msg.getHtmlBlock().empty() &&
-         std::ranges::all_of(
-             msg.parts, [&](const BLOCKPART* part) { return part == msg.htmlPart || part == msg.textPart; });
+         std::ranges::all_of(msg.parts, [&](const BLOCKPART* part) { return msg.isMain(part); });
 }
 
 void readContentIds(const TQXMSG& message, AttachmentFacts& attachments, IdFacts& ids) {

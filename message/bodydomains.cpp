@@ -21,7 +21,7 @@ void parseAttachedLinks(const TQXMSG& message, AttachmentFacts& attachments, Lin
     attachments.links.add(url, toBlock("HttpAttach"), nullptr);
   }
   for (const TLINKITEM& link : attachments.links)
-    if (link.url.protocol & (upNone | upHttp | upHttps) && !link.url.domain.empty())
+    if (link.url.protocol & upMaybeWeb && !link.url.domain.empty())
       attachments.attachDomain.addUnique(LowerDomain(link.url.domain).block());
   attachments.attachEmail.loadFromStrings(attachments.attachEmailTexts, false);
   attachments.links.getMailtoEmails(attachments.attachEmail);
@@ -36,10 +36,7 @@ void writeDomainPatterns(const TQXMSG& message, LinkFacts& links) {
   text += ';';
   appendJoined(names, text);
   text += ';';
-  MD5 digest;
-  digest.add(text.block());
-  digest.finalize();
-  links.qxPattern = digest.toString();
+  links.qxPattern = MD5::hex(text.block());
 
   links.domainPattern.clear();
   const STRVECT* const lists[] = {&links.domain, &links.imgDomain, &message.attachments.attachDomain};

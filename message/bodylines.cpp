@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "core/compare.h"
 #include "message/stages.h"
 
 namespace {
@@ -16,9 +17,7 @@ bool isBlank(TBLOCK line) {
 }
 
 bool beginsFooter(TBLOCK line) {
-  line = line.leftTrimmed();
-  return std::ranges::any_of(std::initializer_list<const char*>{"--", "__", "No virus found"},
-                             [=](const char* s) { return TBLOCK::IsBlockPrefixedByStr(line, s); });
+  return beginsWithAny(line.leftTrimmed(), {"--", "__", "No virus found"});
 }
 
 // The line that begins the last footer, or the number of lines without one. Where the dictionary lists the
@@ -32,7 +31,7 @@ uint32_t findFooter(const TBLOCKVECT& lines, const TQKSECTION* known, const HSTU
     while (checked > i) {
       const TBLOCK line = lines[--checked].trimmed();
       if (known && !line.empty() && !dico.matchSection(known, line)) return count;
-      namesVirus |= TBLOCK::BlockContainsStr(line, "virus") || TBLOCK::BlockContainsStr(line, "wirus");
+      namesVirus |= containsAny(line, {"virus", "wirus"});
     }
     if (namesVirus) return i;
   }
@@ -73,20 +72,14 @@ void removeFooters(const TQXMSG& message, BodyFacts& body) {
 }
 
 void noteOuterLines(BodyFacts& body) {
-  // Copies, since later stages rewrite the lines.
-  const auto note = [](TBLOCK line, STR& text, TBLOCK& view) {
-    if (line.empty()) return;
-    text = STR(line);
-    view = text.block();
-  };
   uint32_t i = body.lines.count();
   const auto lineBefore = [&] {
     while (i && body.lines[i - 1].empty()) --i;
-    return i ? body.lines[--i] : TBLOCK{};
+    return STR(i ? body.lines[--i] : TBLOCK{});
   };
-  note(body.lines[0], body.firstLineText, body.firstLine);
-  note(lineBefore(), body.lastLineText, body.lastLine);
-  note(lineBefore(), body.prevLineText, body.prevLine);
+  body.firstLine = STR(body.lines[0]);
+  body.lastLine = lineBefore();
+  body.prevLine = lineBefore();
 }
 
 // The names of header-like lines at the top of a body, such as those of a forwarded mail or a form.

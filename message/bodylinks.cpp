@@ -1,8 +1,7 @@
 // The links of a body and whom they lead to.
 #include <arpa/inet.h>
 
-#include <algorithm>
-
+#include "core/compare.h"
 #include "message/stages.h"
 #include "shapes/domainname.h"
 
@@ -27,14 +26,13 @@ void collectLinks(TQXMSG& message) {
     message.links.linksInUse->add(url, toBlock("HttpInSubject"), nullptr);
 
   for (uint32_t i = 0; i < message.links.linksInUse->count(); ++i) {
-    const TBLOCK url = message.links.linksInUse->get(i)->url.url;
-    if (std::ranges::any_of(kVendorPages, [&](const char* s) { return TBLOCK::BlockCompareStr(url, s); }))
+    if (isAnyOf(message.links.linksInUse->get(i)->url.url, kVendorPages))
       message.links.linksInUse->markDeleted(i);
   }
   message.links.linksInUse->delMarked();
 
   for (const TLINKITEM& link : *message.links.linksInUse) {
-    if (!(link.url.protocol & (upNone | upHttp | upHttps))) continue;
+    if (!(link.url.protocol & upMaybeWeb)) continue;
     if (!link.nested) ++message.links.linkCounter;
     if (!link.url.domain.empty()) message.links.domain.addUnique(CleanDomain(link.url.domain).block());
   }

@@ -26,11 +26,10 @@ char gapLetter(mailtime_t a, mailtime_t b) {
 // Less than a second is told apart too.
 char gapLetter(const _FILETIME& a, const _FILETIME& b) {
   constexpr int64_t tenMilliseconds = 100000, second = 10000000;
-  const auto ticks = [](const _FILETIME& time) { return uint64_t{time.high} << 32 | time.low; };
   const auto seconds = [=](const _FILETIME& time) {
-    return static_cast<uint32_t>(static_cast<int64_t>(ticks(time)) / second);
+    return static_cast<uint32_t>(static_cast<int64_t>(time.ticks()) / second);
   };
-  const int64_t gap = static_cast<int64_t>(ticks(a) - ticks(b)) / tenMilliseconds;
+  const int64_t gap = static_cast<int64_t>(a.ticks() - b.ticks()) / tenMilliseconds;
   if (gap && gap > -100 && gap < 100) return gap > 0 ? '>' : '<';
   return gapLetter(seconds(a), seconds(b));
 }

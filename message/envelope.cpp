@@ -1,9 +1,9 @@
 // Facts that don't stand in the message: the envelope and the host's parameters, and the fields that the
 // dictionary takes from headers or that the cause of an earlier scan hands on.
-#include <algorithm>
 #include <optional>
 
 #include "content/url.h"
+#include "core/compare.h"
 #include "core/enclosed.h"
 #include "core/runs.h"
 #include "dictionary/regexfields.h"
@@ -52,8 +52,7 @@ constexpr const char* hostWords[] = {
     "qxgni=", "mode=", "maxmsgsize=", "ForceWhiteList", "autoprofile", "get-iCal-method"};
 
 bool isHostWord(TBLOCK word) {
-  return std::ranges::any_of(
-      hostWords, [b = word.trimmed()](const char* host) { return TBLOCK::IsBlockPrefixedByStr(b, host); });
+  return beginsWithAny(word.trimmed(), hostWords);
 }
 
 // The host's parameters, a line each. When they name recipients but not their number, it is added.

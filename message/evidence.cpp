@@ -7,7 +7,6 @@
 
 namespace {
 
-constexpr int32_t kSpam = 100;       // the lowest score of spam
 constexpr int32_t kHeavy = 50;       // evidence of so many points
 constexpr uint16_t kHeavyCount = 4;  // counts so many times at most
 
@@ -26,7 +25,7 @@ int32_t Evidence::add(int32_t points, std::string_view label, uint16_t count) {
   score = saturated(int64_t{score} + total);
   int32_t& subtotal = subtotalSelect ? subtotalA : subtotalB;
   subtotal = saturated(int64_t{subtotal} + total);
-  if (spamState == QX_CLEAN && score >= kSpam) spamState = QX_SPAM;
+  if (spamState == QX_CLEAN && score >= kSpamScore) spamState = QX_SPAM;
   return total;
 }
 

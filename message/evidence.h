@@ -12,6 +12,8 @@
 #include "core/strvect.h"
 #include "ostrel.h"
 
+inline constexpr int32_t kSpamScore = 100;  // the lowest score of spam
+
 struct Scoring {
   int32_t score = 0;
   int32_t spamState = QX_CLEAN;

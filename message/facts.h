@@ -135,8 +135,7 @@ struct BodyFacts {
   TBLOCKVECT lines;
   int32_t lineCount = 0;  // that aren't blank
   int32_t footersRemoved = 0;
-  STR firstLineText, lastLineText, prevLineText;
-  TBLOCK firstLine, lastLine, prevLine;
+  STR firstLine, lastLine, prevLine;  // copies, since later stages rewrite the lines
   STRVECT tokens;
   TBLOCKVECT words, subjectWords, aliasWords;
   PHONELIST phones;

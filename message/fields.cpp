@@ -4,6 +4,7 @@
 #include "core/runs.h"
 #include "dictionary/regexfields.h"
 #include "message/tqxmsg.h"
+#include "shapes/domainname.h"
 
 namespace {
 
@@ -66,10 +67,6 @@ void plainLinks(const TQXMSG& message, TBLOCK, TBLOCKVECT& out) {
   }
 }
 
-bool isMainPart(const TQXMSG& message, const BLOCKPART* part) {
-  return part == message.msg.textPart || part == message.msg.htmlPart;
-}
-
 // Header fields by name: of the message, or with a prefix of its parts.
 void headerFields(const TQXMSG& message, TBLOCK name, TBLOCKVECT& out) {
   const auto begins = [name](const char* prefix) { return TBLOCK::IsBlockPrefixedByStr(name, prefix); };
@@ -78,7 +75,7 @@ void headerFields(const TQXMSG& message, TBLOCK name, TBLOCKVECT& out) {
   if (msg.htmlPart && begins("html-")) return msg.htmlPart->findHeaderValues(name.from(5), out);
   if (begins("other-")) {
     for (const BLOCKPART* part : msg.parts)
-      if (!isMainPart(message, part)) part->findHeaderValues(name.from(6), out);
+      if (!msg.isMain(part)) part->findHeaderValues(name.from(6), out);
   } else if (begins("all-")) {
     msg.findHeaderValues(name.from(4), out);
     for (const BLOCKPART* part : msg.parts) part->findHeaderValues(name.from(4), out);
@@ -99,15 +96,11 @@ void charsets(const TQXMSG& message, TBLOCK, TBLOCKVECT& out) {
   give(message.htmlContext.charset.name, out);
 }
 
-TBLOCK userOf(TBLOCK address) {
-  return cutBefore(address, [](uint8_t c) { return c == '@'; });
-}
-
 // Capitalised words of three letters and more in the user name of the sender.
 void addressWords(const TQXMSG& message, TBLOCK, TBLOCKVECT& out) {
   const auto isCapital = [](uint8_t c) { return c >= 'A' && c <= 'Z'; };
   const auto isSmall = [](uint8_t c) { return c >= 'a' && c <= 'z'; };
-  TBLOCK rest = userOf(message.mailboxes.fromMailbox.address);
+  TBLOCK rest = UserOf(message.mailboxes.fromMailbox.address);
   while (cutBefore(rest, isCapital), !rest.empty()) {
     const TBLOCK word = rest;
     rest.advance(1);
@@ -118,7 +111,7 @@ void addressWords(const TQXMSG& message, TBLOCK, TBLOCKVECT& out) {
 
 void attachmentExtensions(const TQXMSG& message, TBLOCK, TBLOCKVECT& out) {
   for (const BLOCKPART* part : message.msg.parts) {
-    if (isMainPart(message, part) || part->extension.empty()) continue;
+    if (message.msg.isMain(part) || part->extension.empty()) continue;
     if (part->memberExtensions.count())
       give(part->memberExtensions, out);
     else
@@ -164,7 +157,7 @@ constexpr struct {
     {"Multipart", FACT(msg.multipartSubtype)},
     {"Tags", FACT(marks.tags)},
     {"Host", ofLinks<&TBLOCKURL::host>},
-    {"HttpHost", ofLinks<&TBLOCKURL::host, every, upHttp | upHttps>},
+    {"HttpHost", ofLinks<&TBLOCKURL::host, every, upWeb>},
     {"List", nullptr},
     {"SpamState", FACT(evidence.spamStateText())},
     {"SpamCause", FACT(evidence.cause)},
@@ -201,7 +194,7 @@ constexpr struct {
     {"AdnById", FACT(shapes.adnById)},
     {"Addr", FACT(mailboxes.fromMailbox.address)},
     {"Alias", FACT(mailboxes.fromMailbox.name)},
-    {"User", READER(give(userOf(message.mailboxes.fromMailbox.address), out))},
+    {"User", READER(give(UserOf(message.mailboxes.fromMailbox.address), out))},
     {"UrlParam", ofLinks<&TBLOCKURL::query, filled>},
     {"Comments", FACT(htmlContext.comments)},
     {"Date", FACT(header.hdrDate)},

@@ -2,6 +2,7 @@
 // the names, numbers and dates in them.
 #include <algorithm>
 
+#include "core/compare.h"
 #include "core/scanlimits.h"
 #include "dictionary/regexfields.h"
 #include "message/stages.h"
@@ -42,10 +43,6 @@ TBLOCK throughLastAt(TBLOCK text) {
 }
 TBLOCK beforeLastAt(TBLOCK text) {
   return text.first(static_cast<uint32_t>(std::min<size_t>(text.len, text.view().rfind('@'))));
-}
-
-bool isSame(TBLOCK a, TBLOCK b) {
-  return !a.empty() && TBLOCK::EqualFolded(a, b);
 }
 
 }  // namespace

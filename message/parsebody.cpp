@@ -38,7 +38,8 @@ void TQXMSG::parseBody() {
   readContentIds(*this, attachments, ids);
   readAllMimeFields("List-Unsubscribe", header.listUnsubscribe, header.unsubscribeDecoded,
                     header.fieldCharset);
-  setTags(*this, marks);
+  setTags(*this, marks.tags);
+  setLinkTags(*this, marks.linkTags);
   BlockParsePhones(body.content, body.phones);
   getAdnCounts(*this, marks.counts);
   getDatesAdn(*this, shapes.adnDates);

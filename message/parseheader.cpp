@@ -13,13 +13,6 @@
 
 namespace {
 
-STR md5Text(TBLOCK text) {
-  MD5 digest;
-  digest.add(text);
-  digest.finalize();
-  return digest.toString();
-}
-
 // The code of an earlier scan's cause that begins at `start` in a line. When the line's name ends in "-1" it
 // goes on in the next lines, whose names end in "-2", "-3" and so on.
 STR causeCode(const TBLOCKVECT& lines, uint32_t line, uint32_t start) {
@@ -59,7 +52,6 @@ void TQXMSG::parseHeader() {
   if (header.parsed) return;
   header.parsed = true;
   msg.parseHeader(input.analysed);
-  header.hdrFieldCount = 0;
   readHeaderValues(*this, header);
   getAdnFromBlock(regexField("AdnSubject"), header.hdrSubject, shapes.adnSubject);
   shapes.adnSubject.noTrailSpace();
@@ -205,6 +197,6 @@ void identifySender(const HostFacts& host, MailboxFacts& mailboxes) {
     mailboxes.senderPattern.add(host.smtpIp.first(static_cast<uint32_t>(host.smtpIp.view().rfind('.'))));
   }
   if (const TBLOCK user = host.smtpAuthUser.empty() ? host.smtpFrom : host.smtpAuthUser; !user.empty())
-    mailboxes.fromUserId = md5Text(user);
-  for (const TBLOCK recipient : host.smtpTo) mailboxes.toUserId.append(md5Text(recipient));
+    mailboxes.fromUserId = MD5::hex(user);
+  for (const TBLOCK recipient : host.smtpTo) mailboxes.toUserId.append(STR(MD5::hex(recipient)));
 }

@@ -1,5 +1,16 @@
 // The profile words of a message: those of the host and those that rules give it.
-#include "message/tqxmsg.h"
+#include "message/stages.h"
+
+void addProfile(STR& profiles, const char* words) {
+  if (!words || !*words) return;
+  if (!profiles.empty()) profiles += ',';
+  profiles += words;
+}
+
+void TQXMSG::setProfileInfo(int32_t threshold, const char* profile) {
+  if (threshold > 99) scan.bailout = threshold;
+  addProfile(host.profiles, profile);
+}
 
 void TQXMSG::buildProfils() {
   host.profil.empty();

@@ -5,7 +5,6 @@
 #include "core/runs.h"
 #include "core/scanlimits.h"
 #include "core/words.h"
-#include "dictionary/regexfields.h"
 #include "message/stages.h"
 #include "shapes/domainname.h"
 

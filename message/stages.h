@@ -15,7 +15,7 @@ void defineRegexFields(HostFacts& host, STR& hdr, int id, const TBLOCKVECT& valu
 void defineRegexFieldsFromHeader(const TQXMSG& message, HostFacts& host, STR& hdr, int id, TBLOCK names);
 void defineRegexFieldsFromSpamCause(HostFacts& host, STR& hdr, int id, TBLOCK causeText,
                                     TBLOCK key);    // forces
-void addProfile(STR& profiles, const char* words);  // tqxmsg.cpp
+void addProfile(STR& profiles, const char* words);  // profiles.cpp
 
 // --- Header ---
 
@@ -54,7 +54,8 @@ void countCharZones(const TQXMSG& message, HeaderFacts& header, BodyFacts& body)
 void parseAttachments(const TQXMSG& message, AttachmentFacts& attachments);  // attachments.cpp
 bool hasEmptyBody(const TQXMSG& message);
 void readContentIds(const TQXMSG& message, AttachmentFacts& attachments, IdFacts& ids);
-void setTags(const TQXMSG& message, MarkFacts& marks);  // tags.cpp
+void setTags(const TQXMSG& message, STR& tags);  // tags.cpp
+void setLinkTags(const TQXMSG& message, STR& tags);
 void getAdnCounts(const TQXMSG& message, STR& counts);
 void getDatesAdn(const TQXMSG& message, STR& adnDates);                            // dategaps.cpp
 void parseWords(const TQXMSG& message, BodyFacts& body, MailboxFacts& mailboxes);  // words.cpp

@@ -1,6 +1,7 @@
 // Takes the verdicts of other filters off the front of a subject.
 #include <algorithm>
 
+#include "core/compare.h"
 #include "core/runs.h"
 #include "core/scanlimits.h"
 #include "message/stages.h"
@@ -20,8 +21,7 @@ void skipDecoration(TBLOCK& text) {
 }
 
 bool isSubjectTag(TBLOCK tag) {
-  return std::ranges::any_of(verdictWords,
-                             [tag](const char* word) { return TBLOCK::BlockContainsStr(tag, word); }) ||
+  return containsAny(tag, verdictWords) ||
          (tag.len > 2 && std::ranges::all_of(tag, [](uint8_t c) { return c == '*'; }));
 }
 

@@ -1,10 +1,9 @@
 // Yes-or-no facts and counts as letters, so that one rule can ask for many at once.
 #include <algorithm>
-#include <cstdio>
 #include <cstdlib>
 #include <ctime>
 
-#include "core/endswith.h"
+#include "core/compare.h"
 #include "core/runs.h"
 #include "core/scanlimits.h"
 #include "message/stages.h"
@@ -14,19 +13,6 @@ namespace {
 
 constexpr uint32_t kShortestSign = 4;  // of the sender, looked for in the body
 constexpr int64_t kHour = 3600;
-
-bool same(TBLOCK a, TBLOCK b) {
-  return !a.empty() && TBLOCK::EqualFolded(a, b);
-}
-
-TBLOCK before(TBLOCK text, uint8_t c) {
-  return cutBefore(text, [=](uint8_t b) { return b == c; });
-}
-
-TBLOCK after(TBLOCK text, uint8_t c) {
-  cutBefore(text, [=](uint8_t b) { return b == c; });
-  return text.from(1);
-}
 
 // Whether a body names its sender: by address, by user name with "@" or by a word of the display name.
 bool namesSender(TBLOCK text, const TMAILBOX& sender) {
@@ -113,6 +99,14 @@ char endLetter(const TBLOCKURL& url) {
   return TBLOCK::IsBlockPrefixedByStr(rest, "/?") ? 'c' : 0;
 }
 
+// Whether all links lead to the sender's site, whatever its top-level domain.
+bool leadsToSender(const TLINKVECT& links, TBLOCK domain) {
+  return !domain.empty() && links.count() &&
+         std::ranges::all_of(links, [site = WithoutTld(domain)](const TLINKITEM& link) {
+           return link.url.protocol == upTel || TBLOCK::EqualFolded(WithoutTld(link.url.domain), site);
+         });
+}
+
 bool isImage(const BLOCKPART& part) {
   return part.contentKind == pcImage ||
          std::ranges::any_of(std::initializer_list<std::string_view>{".gif", ".jpg", ".jpeg", ".png"},
@@ -121,23 +115,21 @@ bool isImage(const BLOCKPART& part) {
 
 }  // namespace
 
-void setTags(const TQXMSG& message, MarkFacts& marks) {
-  marks.tags.clear();
-  marks.linkTags.clear();
+void setTags(const TQXMSG& message, STR& tags) {
   const auto tag = [&](char letter, bool holds) {
-    if (holds) marks.tags += letter;
+    if (holds) tags += letter;
   };
   const auto anyPart = [&](auto test) {
     return std::ranges::any_of(message.msg.parts, [&](const BLOCKPART* part) { return test(*part); });
   };
-  const TBLOCK address = message.mailboxes.fromMailbox.address, user = before(address, '@');
-  const TBLOCK idHost = after(message.header.hdrMessageId, '@');
+  const TBLOCK address = message.mailboxes.fromMailbox.address, user = UserOf(address);
+  const TBLOCK idHost = DomainOf(message.header.hdrMessageId);
 
   tag('E', anyPart([](const BLOCKPART& p) { return !p.contentId.empty() || !p.contentLocation.empty(); }));
   tag('B', anyPart([](const BLOCKPART& p) { return p.flags & pfBase64; }));
   tag('P', message.msg.contentKind == pcMultipart && !(message.msg.flags & pfMultipartText));
   tag('Q', message.msg.flags & pfUnquotedName);
-  addClockTags(message.ids.messageIdValue, message.header.hdrDateParsed, marks.tags);
+  addClockTags(message.ids.messageIdValue, message.header.hdrDateParsed, tags);
   tag('H', message.body.isHtml);
   tag('D', message.header.hdrDateParsed.invalid);
   tag('F', message.mailboxes.recipFlags > 0);
@@ -145,42 +137,42 @@ void setTags(const TQXMSG& message, MarkFacts& marks) {
                                [](const TMAILBOX& box) { return !box.name.empty(); }));
   tag('M', message.header.mailingListScore > 9);
   tag('m', message.relays.idFromMta);
-  tag('U', same(idHost, user));
-  tag('u', same(idHost, message.mailboxes.fromMailbox.host));
+  tag('U', isSame(idHost, user));
+  tag('u', isSame(idHost, message.mailboxes.fromMailbox.host));
   tag('G', message.htmlContext.flags & hcfBodyBackground);
   tag('S', message.body.answerPos > 0);
   tag('T', message.body.content.empty());
   tag('f', !message.body.content.empty() && namesSender(message.body.content, message.mailboxes.fromMailbox));
-  tag('9', same(message.header.hdrUserAgent, message.header.hdrMailer));
+  tag('9', isSame(message.header.hdrUserAgent, message.header.hdrMailer));
   tag('t', endsWithAddress(message.header.hdrMessageId, address));
   tag('Z', hasLocalTime(message.header.hdrMessageId, message.header.hdrDateParsed));
   tag('I', !message.links.domain.isEmpty() && !message.links.imgDomain.isEmpty() &&
                !shareEntry(message.links.domain, message.links.imgDomain));
-
-  const bool fromText = message.links.linksInUse == &message.textContext.links;
-  if (fromText) marks.linkTags += '#';
-  bool allToSender = !message.mailboxes.fromMailbox.domain.empty() && message.links.linksInUse->count();
-  const TBLOCK senderSite = WithoutTld(message.mailboxes.fromMailbox.domain);
-  for (const TLINKITEM& link : *message.links.linksInUse) {
-    const TBLOCKURL& url = link.url;
-    marks.linkTags += protocolLetter(url.protocol);
-    if (url.protocol == upTel) continue;
-    allToSender = allToSender && TBLOCK::EqualFolded(WithoutTld(url.domain), senderSite);
-    if (url.host.empty())
-      marks.linkTags += 'h';
-    else if (!TBLOCK::IsBlockPrefixedByStr(url.host, "www"))
-      marks.linkTags += 'w';
-    if (!url.host.empty() && address.find('@') >= 0 && TBLOCK::EqualFolded(url.host.first(user.len), user))
-      marks.linkTags += 'F';
-    if (const char letter = endLetter(url)) marks.linkTags += letter;
-    const ComparableUrl comparable(url.url);
-    if (std::ranges::any_of(link.texts, [&](TBLOCK b) { return comparable.beginsWith(ComparableUrl(b)); }))
-      marks.linkTags += 't';
-    if (!fromText && !link.texts.count()) marks.linkTags += 'e';
-  }
-  tag('p', allToSender);
+  tag('p', leadsToSender(*message.links.linksInUse, message.mailboxes.fromMailbox.domain));
   tag('V', message.body.footersRemoved);
   tag('%', message.input.messageCut);
+}
+
+void setLinkTags(const TQXMSG& message, STR& tags) {
+  const TBLOCK address = message.mailboxes.fromMailbox.address, user = UserOf(address);
+  const bool fromText = message.links.linksInUse == &message.textContext.links;
+  if (fromText) tags += '#';
+  for (const TLINKITEM& link : *message.links.linksInUse) {
+    const TBLOCKURL& url = link.url;
+    tags += protocolLetter(url.protocol);
+    if (url.protocol == upTel) continue;
+    if (url.host.empty())
+      tags += 'h';
+    else if (!TBLOCK::IsBlockPrefixedByStr(url.host, "www"))
+      tags += 'w';
+    if (!url.host.empty() && address.find('@') >= 0 && TBLOCK::EqualFolded(url.host.first(user.len), user))
+      tags += 'F';
+    if (const char letter = endLetter(url)) tags += letter;
+    const ComparableUrl comparable(url.url);
+    if (std::ranges::any_of(link.texts, [&](TBLOCK b) { return comparable.beginsWith(ComparableUrl(b)); }))
+      tags += 't';
+    if (!fromText && !link.texts.count()) tags += 'e';
+  }
 }
 
 void getAdnCounts(const TQXMSG& message, STR& counts) {

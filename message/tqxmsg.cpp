@@ -56,17 +56,6 @@ void TQXMSG::clear() {
   onDemand_ = {};
 }
 
-void TQXMSG::setProfileInfo(int32_t threshold, const char* profile) {
-  if (threshold > 99) scan.bailout = threshold;
-  addProfile(host.profiles, profile);
-}
-
-void addProfile(STR& profiles, const char* words) {
-  if (!words || !*words) return;
-  if (!profiles.empty()) profiles += ',';
-  profiles += words;
-}
-
 void TQXMSG::setParams(const char* text) {
   host.params = text;
   host.paramsExtra.clear();

@@ -2,7 +2,7 @@
 #include <chrono>
 
 #include "content/urlmask.h"
-#include "core/endswith.h"
+#include "core/compare.h"
 #include "core/runs.h"
 #include "message/domaintable.h"
 #include "message/stages.h"
@@ -12,8 +12,6 @@
 #include "shapes/urlforms.h"
 
 namespace {
-
-constexpr uint32_t kWeb = upNone | upHttp | upHttps;
 
 // '0' for an empty text.
 char textClass(const HSTUFF& dico, const SectionName& section, TBLOCK text) {
@@ -30,7 +28,7 @@ void keepEnding(TBLOCK url, std::string_view ending, STR& shape) {
 void getAdnFromUrl(const HSTUFF& dico, const TBLOCKURL& url, STR& shape) {
   shape.clear();
   TBLOCK path = url.url;
-  if (!(TBLOCKURL::ParseBlockUrlProtocol(path) & kWeb)) return;
+  if (!(TBLOCKURL::ParseBlockUrlProtocol(path) & upMaybeWeb)) return;
   const TBLOCK host = cutBefore(path, [](uint8_t c) { return c == '/'; });
   const TBLOCK tld = extractUrlTld(dico, host);
   STR pathShape;
@@ -83,7 +81,7 @@ void readUrls(const TQXMSG& message, UrlFacts& out) {
   STR shape;
   const auto readAll = [&](const TLINKVECT& links, auto use) {
     for (const TLINKITEM& link : links) {
-      if (!(link.url.protocol & kWeb)) continue;
+      if (!(link.url.protocol & upMaybeWeb)) continue;
       getAdnFromUrl(dico, link.url, shape);
       addForms(dico, link, shape, out);
       use(link);
@@ -101,7 +99,7 @@ void readUrls(const TQXMSG& message, UrlFacts& out) {
   if (message.links.linksInUse) readAll(*message.links.linksInUse, noteShapes);
   readAll(message.attachments.links, [](const TLINKITEM&) {});
   for (const TIMGITEM& item : message.htmlContext.images)
-    if (item.image.protocol & kWeb) AddUrlForms(item.image.url, &dico, out.imgEx, out.store);
+    if (item.image.protocol & upMaybeWeb) AddUrlForms(item.image.url, &dico, out.imgEx, out.store);
 }
 
 void sampleUrls(const TQXMSG& message, SampleFacts& out) {
@@ -109,7 +107,7 @@ void sampleUrls(const TQXMSG& message, SampleFacts& out) {
   STR shape;
   const auto add = [&](const TLINKVECT& links) {
     for (const TLINKITEM& link : links) {
-      if (!(link.url.protocol & kWeb) || link.url.domain.empty()) continue;
+      if (!(link.url.protocol & upMaybeWeb) || link.url.domain.empty()) continue;
       TBLOCK url = link.url.url;
       if (message.links.anonymised) {
         getAdnFromUrl(message.dico.index(), link.url, shape);
@@ -121,7 +119,7 @@ void sampleUrls(const TQXMSG& message, SampleFacts& out) {
   if (message.links.linksInUse) add(*message.links.linksInUse);
   add(message.attachments.links);
   for (const TIMGITEM& item : message.htmlContext.images)
-    if (item.image.protocol & kWeb && !item.image.domain.empty())
+    if (item.image.protocol & upMaybeWeb && !item.image.domain.empty())
       images.add(item.image.domain, item.image.url);
 
   std::minstd_rand random(static_cast<uint32_t>(std::chrono::steady_clock::now().time_since_epoch().count()));
@@ -134,11 +132,10 @@ void readImages(const TQXMSG& message, LinkFacts& links, HASHTAB& cid) {
   for (const TIMGITEM& item : message.htmlContext.images) {
     const TBLOCKURL &image = item.image, &link = item.link;
     if (image.protocol == upCid) cid.insert(image.file, 0);
-    if (!(image.protocol & kWeb)) continue;
+    if (!(image.protocol & upMaybeWeb)) continue;
     if (!image.domain.empty()) links.imgDomain.addUnique(CleanDomain(image.domain).block());
 
-    constexpr uint32_t http = upHttp | upHttps;
-    if (!(image.protocol & http) || !(link.protocol & http)) continue;
+    if (!(image.protocol & upWeb) || !(link.protocol & upWeb)) continue;
     const bool sameSite = TBLOCK::EqualFolded(WithoutTld(image.domain), WithoutTld(link.domain));
     STR& entry = links.imgLink.append(sameSite ? "=" : "!");
     entry.add(image.file);

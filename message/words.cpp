@@ -7,6 +7,7 @@
 #include "content/wordkind.h"
 #include "core/scanlimits.h"
 #include "message/stages.h"
+#include "shapes/domainname.h"
 #include "shapes/patternletter.h"
 
 namespace {
@@ -94,8 +95,7 @@ void findSenderEchoes(const TQXMSG& message, TBLOCKVECT& out) {
   const TBLOCK from = message.mailboxes.fromMailbox.domain;
   const size_t dot = from.view().rfind('.');
   const TBLOCK site = dot == std::string_view::npos ? from : from.first(static_cast<uint32_t>(dot));
-  TBLOCK address = message.mailboxes.fromMailbox.address;
-  const TBLOCK user = TBLOCK::BlockBeforeChar(address, '@');
+  const TBLOCK user = UserOf(message.mailboxes.fromMailbox.address);
 
   // The parts of words, behind the separator, don't count.
   const Words name(message.body.aliasWords.begin(),

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "core/endswith.h"
+#include "core/compare.h"
 
 namespace {
 
@@ -79,8 +79,7 @@ void BLOCKMSG::parsePart() {
 BLOCKPART* BLOCKMSG::mainPart(std::initializer_list<const char*> types) const {
   BLOCKPART* main = nullptr;
   for (BLOCKPART* part : parts) {
-    const auto isType = [part](const char* type) { return TBLOCK::BlockCompareStr(part->mimeType, type); };
-    if (!mayBeMain(part) || std::ranges::none_of(types, isType)) continue;
+    if (!mayBeMain(part) || !isAnyOf(part->mimeType, types)) continue;
     const bool isBetter = main && !part->body.empty() && part->parent == main->parent && part->parent &&
                           part->parent->multipartType == mtAlternative;
     if (!main || isBetter) main = part;

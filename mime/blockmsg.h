@@ -20,6 +20,7 @@ class BLOCKMSG : public BLOCKPART {
   void parse(TBLOCK text);
   bool parseFromFile(const char* path);
 
+  bool isMain(const BLOCKPART* part) const { return part == textPart || part == htmlPart; }
   TBLOCK getTextBlock() const;  // decoded; empty without such a part
   TBLOCK getHtmlBlock() const;
   TBLOCK getHeaderBlock() const { return header; }

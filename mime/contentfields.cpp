@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "content/tagparams.h"
-#include "core/endswith.h"
+#include "core/compare.h"
 #include "mime/blockmsg.h"
 
 namespace {

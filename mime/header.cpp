@@ -1,7 +1,6 @@
 #include "mime/header.h"
 
 #include <algorithm>
-#include <string_view>
 
 namespace {
 

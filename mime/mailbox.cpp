@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "content/url.h"
+#include "core/words.h"
 
 namespace {
 

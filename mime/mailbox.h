@@ -7,7 +7,6 @@
 #include "core/str.h"
 #include "core/tblock.h"
 #include "core/tblockvect.h"
-#include "core/words.h"
 #include "dictionary/hstuff.h"
 
 struct TMAILBOX {

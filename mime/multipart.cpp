@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <memory>
 
+#include "core/compare.h"
 #include "core/rawtext.h"
 #include "core/transfer.h"
 #include "mime/blockmsg.h"
@@ -38,13 +39,11 @@ constexpr KindOf kSignatures[] = {
 constexpr const char* kMp3Encoders[] = {"TEFNRTMuOT", "xBTUUzLjk3", "MQU1FMy45"};
 
 int32_t kindByName(TBLOCK extension, TBLOCK mimeType) {
-  const auto is = [](TBLOCK text, const char* s) { return TBLOCK::BlockCompareStr(text, s); };
-  if (TBLOCK::IsBlockPrefixedByStr(extension, "htm") || TBLOCK::IsBlockPrefixedByStr(extension, "shtm") ||
-      is(mimeType, "text/html") || is(mimeType, "text/x-amp-html"))
+  if (beginsWithAny(extension, {"htm", "shtm"}) || isAnyOf(mimeType, {"text/html", "text/x-amp-html"}))
     return fkHtml;
-  if (is(mimeType, "message/rfc822")) return fkMail;
+  if (TBLOCK::BlockCompareStr(mimeType, "message/rfc822")) return fkMail;
   const auto* const found =
-      std::ranges::find_if(kExtensions, [&](KindOf e) { return is(extension, e.text); });
+      std::ranges::find_if(kExtensions, [=](KindOf e) { return TBLOCK::BlockCompareStr(extension, e.text); });
   return found == std::end(kExtensions) ? fkNone : found->kind;
 }
 
@@ -58,8 +57,7 @@ bool isUuencoded(TBLOCK line) {
 }
 
 bool isEncoded(TBLOCK transferEncoding) {
-  const TBLOCK word = transferEncoding.firstWord();
-  return TBLOCK::BlockCompareStr(word, "base64") || TBLOCK::BlockCompareStr(word, "quoted-printable");
+  return isAnyOf(transferEncoding.firstWord(), {"base64", "quoted-printable"});
 }
 
 }  // namespace

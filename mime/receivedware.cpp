@@ -9,6 +9,7 @@
 
 #include "content/url.h"
 #include "core/byteset.h"
+#include "core/compare.h"
 #include "core/runs.h"
 #include "core/words.h"
 #include "mime/received.h"
@@ -192,9 +193,9 @@ TBLOCK RECEIVEDWARE::getReceivedAdn(TBLOCK text, STR& out, bool single) const {
 }
 
 bool isReservedIp(TBLOCK ip) {
-  for (const char* network : {"203.0.113.", "198.51.100.", "192.168.", "192.88.99.", "192.0.2.", "192.0.0.",
-                              "169.254.", "127.", "10.", "0."})
-    if (TBLOCK::IsBlockPrefixedByStr(ip, network)) return true;
+  if (beginsWithAny(ip, {"203.0.113.", "198.51.100.", "192.168.", "192.88.99.", "192.0.2.", "192.0.0.",
+                         "169.254.", "127.", "10.", "0."}))
+    return true;
   if (TBLOCK::IsBlockPrefixedByStr(ip, "172.")) {
     TBLOCK rest = ip.from(4);
     const TBLOCK group = TBLOCK::BlockBeforeChar(rest, '.');

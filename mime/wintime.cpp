@@ -7,14 +7,10 @@ namespace {
 constexpr uint64_t kTo1970 = 116'444'736'000'000'000;
 constexpr uint64_t kSecond = 10'000'000, kMillisecond = 10'000;
 
-uint64_t value(const _FILETIME& stamp) {
-  return uint64_t{stamp.high} << 32 | stamp.low;
-}
-
 }  // namespace
 
 mailtime_t win2posix_time(const _FILETIME& stamp) {
-  const uint64_t seconds = (value(stamp) - kTo1970) / kSecond;  // stamps before 1970 wrap and are too large
+  const uint64_t seconds = (stamp.ticks() - kTo1970) / kSecond;  // stamps before 1970 wrap and are too large
   return seconds <= std::numeric_limits<mailtime_t>::max() ? static_cast<mailtime_t>(seconds) : -1;
 }
 
@@ -25,5 +21,5 @@ int32_t win2posix_days(const _FILETIME& stamp) {
 }
 
 uint32_t ModHoursAsMilliSeconds(const _FILETIME& stamp) {
-  return static_cast<uint32_t>(value(stamp) / kMillisecond % 3'600'000);
+  return static_cast<uint32_t>(stamp.ticks() / kMillisecond % 3'600'000);
 }

@@ -8,6 +8,7 @@
 struct _FILETIME {
   uint32_t low = 0;
   uint32_t high = 0;
+  uint64_t ticks() const { return uint64_t{high} << 32 | low; }
 };
 
 // A word of a time stamp from its hexadecimal digits; of long numbers the last eight digits count.

@@ -1,4 +1,4 @@
-// Domains of addresses and links, also as the lists of a message hold them: in lower case.
+// Users and domains of addresses and links; domains also as the lists of a message hold them, in lower case.
 #pragma once
 
 #include <algorithm>
@@ -18,7 +18,12 @@ inline STR CleanDomain(TBLOCK domain) {
   return lower;
 }
 
-// What stands behind the "@" of an address.
+// What stands before the "@" of an address; all of it without one.
+inline TBLOCK UserOf(TBLOCK address) {
+  return TBLOCK::BlockBeforeChar(address, '@');
+}
+
+// What stands behind it.
 inline TBLOCK DomainOf(TBLOCK address) {
   const int64_t at = address.find('@');
   return at < 0 ? TBLOCK{} : address.from(static_cast<uint32_t>(at) + 1);

@@ -144,8 +144,7 @@ void TMIMEOLEBOUND::parse(TBLOCK boundary, const BLOCKDATE& date, int32_t zoneOf
 
   zoneSeconds = zoneOffset;
   time = static_cast<mailtime_t>(static_cast<uint32_t>(stampSeconds) - static_cast<uint32_t>(zoneOffset));
-  const uint64_t shifted =
-      (uint64_t{stamp.high} << 32 | stamp.low) - static_cast<uint64_t>(zoneOffset * INT64_C(10000000));
+  const uint64_t shifted = stamp.ticks() - static_cast<uint64_t>(zoneOffset * INT64_C(10000000));
   shiftedStamp = {static_cast<uint32_t>(shifted), static_cast<uint32_t>(shifted >> 32)};
 }
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "core/endswith.h"
+#include "core/compare.h"
 #include "shapes/trigrams.h"
 
 namespace {

@@ -1,7 +1,7 @@
 // Writes the dictionary sections that are taken from lists of the build machine's system: "Tld" from the
 // public suffix list, "FileExt" from mime.types, "Months" and "Days" from the sources of the locales.
 #include <algorithm>
-#include <cstdio>
+#include <cstdlib>
 #include <fstream>
 #include <iostream>
 #include <set>

@@ -1,0 +1,35 @@
+// Comparisons of whole texts, and of one with many. Case and accents are ignored.
+#pragma once
+
+#include <algorithm>
+#include <initializer_list>
+#include <string_view>
+
+#include "core/tblock.h"
+
+inline bool EndsWith(TBLOCK text, std::string_view end) {
+  const auto n = static_cast<uint32_t>(end.size());
+  return text.len >= n && TBLOCK::EqualFolded(text.from(text.len - n), toBlock(end));
+}
+
+// Whether both are the same and not empty.
+inline bool isSame(TBLOCK a, TBLOCK b) {
+  return !a.empty() && TBLOCK::EqualFolded(a, b);
+}
+
+// A list of texts is any range, or written in braces.
+template <class List = std::initializer_list<const char*>>
+bool isAnyOf(TBLOCK text, const List& list) {
+  return std::ranges::any_of(list, [=](const char* item) { return TBLOCK::BlockCompareStr(text, item); });
+}
+
+template <class List = std::initializer_list<const char*>>
+bool beginsWithAny(TBLOCK text, const List& list) {
+  return std::ranges::any_of(list,
+                             [=](const char* start) { return TBLOCK::IsBlockPrefixedByStr(text, start); });
+}
+
+template <class List = std::initializer_list<const char*>>
+bool containsAny(TBLOCK text, const List& list) {
+  return std::ranges::any_of(list, [=](const char* part) { return TBLOCK::BlockContainsStr(text, part); });
+}
