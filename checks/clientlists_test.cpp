@@ -1,7 +1,4 @@
 #include "checks/checks.h"
-#include "checks/filters.h"
-#include "checks/scoring.h"
-#include "checks/verdict.h"
 #include "message/testmessage.h"
 
 namespace {

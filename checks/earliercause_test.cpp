@@ -11,8 +11,7 @@ TEST(EarlierCause, BelongsToTheMessage) {
   };
   for (const auto& c : cases) {
     TestMessage message;
-    message.load("Received: from a by b\r\n\r\n");
-    message.parse();
+    message.read("Received: from a by b\r\n\r\n");
     message.shapes.hdr = c.hdr;
     message.shapes.rawHdr = c.rawHdr;
     checkSpamCause(message, message.evidence);

@@ -1,7 +1,5 @@
 #include "checks/filters.h"
 
-#include "checks/checks.h"
-#include "checks/scoring.h"
 #include "checks/verdict.h"
 #include "message/testmessage.h"
 
@@ -22,9 +20,8 @@ TEST(Filters, SwitchSectionsUndoWhatAFilterScored) {
       {"[^No-Regex]\non: (Subject=y)\n[^Only-Regex]\non: (Subject=y)\n", false},
   };
   for (const auto& c : cases) {
-    TestMessage message((std::string("[^=SpamRegex]\n<150>rule: (Subject=x)\n") + c.switches).c_str());
-    message.load(subjectX);
-    message.parse();
+    TestMessage message(std::string("[^=SpamRegex]\n<150>rule: (Subject=x)\n") + c.switches);
+    message.read(subjectX);
     message.evidence.add(10, "before");
     checkBlack(message, message.evidence);
     EXPECT_EQ(message.causes(), c.counts ? "before (10);^rule (150)" : "before (10)") << c.switches;
@@ -47,11 +44,9 @@ TEST(Filters, WhiteChecksAreForMailBetweenTheThresholds) {
       {"300", true, "^black (300);^white (-50)"},
   };
   for (const auto& c : cases) {
-    TestMessage message(("[^=SpamRegex]\n<" + std::string(c.score) +
-                         ">black: (Subject=x)\n[^=WhiteRegex]\n<-50>white: (Subject=x)\n")
-                            .c_str());
-    message.load(subjectX);
-    message.parse();
+    TestMessage message("[^=SpamRegex]\n<" + std::string(c.score) +
+                        ">black: (Subject=x)\n[^=WhiteRegex]\n<-50>white: (Subject=x)\n");
+    message.read(subjectX);
     message.scan.fullCheck = c.full;
     checkSpam(message, message.evidence);
     EXPECT_EQ(message.causes(), c.causes);
@@ -69,9 +64,8 @@ TEST(Filters, RulesCanEndTheChecksEarly) {
       {"[^=SpamRegexBeforeWhite]\n<299>first: (Subject=x)\n", "^first (299);^last (10)"},
   };
   for (const auto& c : cases) {
-    TestMessage message((std::string("[^=SpamRegex]\n<10>last: (Subject=x)\n") + c.sections).c_str());
-    message.load(subjectX);
-    message.parse();
+    TestMessage message(std::string("[^=SpamRegex]\n<10>last: (Subject=x)\n") + c.sections);
+    message.read(subjectX);
     checkSpam(message, message.evidence);
     EXPECT_EQ(message.causes(), c.causes);
   }

@@ -93,8 +93,7 @@ TEST(Grades, SpamHasAType) {
   for (const auto& c : cases) {
     TestMessage message(c.section);
     message.scan.global.switches = message.scan.user.switches = c.switches;
-    message.load("Subject: x\r\n\r\n");
-    message.parse();
+    message.read("Subject: x\r\n\r\n");
     message.evidence.add(150, "spam");
     checkSpamType(message, message.evidence);
     EXPECT_EQ(message.evidence.spamState, c.status) << c.section;

@@ -1,7 +1,5 @@
 #include "checks/checks.h"
-#include "checks/filters.h"
 #include "checks/scoring.h"
-#include "checks/verdict.h"
 #include "message/testmessage.h"
 
 namespace {
@@ -34,7 +32,7 @@ TEST(HeaderScore, ComparesFieldsWithStringsAndExpressions) {
     for (const bool regex : {false, true}) {
       if (regex && !c.asRegex && std::string_view(c.line).find('*') != std::string_view::npos) continue;
       const std::string section = regex ? "[!SpamHeaderField]\n" : "[#SpamHeaderField]\n";
-      TestMessage message((section + "<40>" + c.line + "\n").c_str());
+      TestMessage message(section + "<40>" + c.line + "\n");
       message.msg.parse(toBlock(header));
       EXPECT_EQ(getHeaderScore(message, "SpamHeaderField", nullptr),
                 (regex ? c.asRegex : c.asString) ? 40 : 0)

@@ -22,8 +22,7 @@ TEST(Html, TagsThatNoProgramWrites) {
   EXPECT_EQ(causesInHtml(checkHtml, "<html>Hello</body></html>"), "incorrect <body> tag (20)");
 
   TestMessage cut;
-  cut.load(std::string("Content-Type: text/html\r\n\r\n") + open);
-  cut.parse();
+  cut.read(std::string("Content-Type: text/html\r\n\r\n") + open);
   cut.input.messageCut = true;
   checkHtml(cut, cut.evidence);
   EXPECT_EQ(cut.causes(), "");
@@ -63,8 +62,7 @@ TEST(Html, WhatItHidesAndHowItUnsubscribes) {
   for (const auto& [value, causes] :
        {std::pair(10, ""), {11, "Style anomaly (11)"}, {500, "Style anomaly (200)"}}) {
     TestMessage message;
-    message.load("Content-Type: text/html\r\n\r\n<b>Hello");
-    message.parse();
+    message.read("Content-Type: text/html\r\n\r\n<b>Hello");
     message.htmlContext.styleValue = value;
     checkHtmlContext(message, message.evidence);
     EXPECT_EQ(message.causes(), causes);

@@ -2,7 +2,6 @@
 
 #include <gmock/gmock.h>
 
-#include <filesystem>
 #include <fstream>
 
 #include "checks/testcheck.h"
@@ -13,26 +12,22 @@ namespace {
 // Gives Joe's mailbox lists in a folder of its own.
 class MailboxLists : public testing::Test {
  protected:
-  MailboxLists() : folder_(testing::TempDir() + "mailboxes" + std::to_string(getpid())) {
-    std::filesystem::create_directories(folder_ + "/b.com/joe");
+  MailboxLists() {
+    std::filesystem::create_directories(folder_ / "b.com/joe");
     mailboxFolder = folder_.c_str();
   }
-  ~MailboxLists() override {
-    mailboxFolder = before_;
-    std::filesystem::remove_all(folder_);
-  }
+  ~MailboxLists() override { mailboxFolder = before_; }
   void write(const char* file, const std::string& text) {
-    std::ofstream(folder_ + "/b.com/joe/" + file) << text;
+    std::ofstream(folder_ / "b.com/joe" / file) << text;
   }
   static bool isWhite(const char* sender, const char* mailbox) {
     TestMessage message;
-    message.load(std::string("From: ") + sender + "\r\n\r\n");
-    message.parse();
+    message.read(std::string("From: ") + sender + "\r\n\r\n");
     return checkMailboxLists(message, mailbox);
   }
 
  private:
-  const std::string folder_;
+  const TestFolder folder_{"mailboxes"};
   const char* const before_ = mailboxFolder;
 };
 

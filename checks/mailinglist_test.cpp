@@ -36,8 +36,7 @@ TEST(MailingList, IsToldByItsFields) {
   };
   for (const auto& c : cases) {
     TestMessage message;
-    message.load(std::string("List-Id: <talk.a.com>\r\n") + c.fields + "\r\n");
-    message.parse();
+    message.read(std::string("List-Id: <talk.a.com>\r\n") + c.fields + "\r\n");
     EXPECT_EQ(checkMailingList(message), c.found) << c.fields;
   }
 }

@@ -75,8 +75,7 @@ TEST(MessageId, IsMalformed) {
       {"0005" TEN_O_CLOCK "$04030205@pc", "Vonty2 low (50)"},
   });
   TestMessage message;
-  message.load(textOf({"0005z1dacb9d$6ffce680" ADDRESS "pc", ""}));
-  message.parse();
+  message.read(textOf({"0005z1dacb9d$6ffce680" ADDRESS "pc", ""}));
   message.evidence.cause = "@!Recipients (-100)";
   checkMessageId(message, message.evidence);
   EXPECT_EQ(message.causes(), "@!Recipients (-100)");

@@ -16,8 +16,7 @@ std::string uniformText() {
 std::string similarityOf(const std::string& lines, bool enabled = true) {
   TestMessage message("[#LoSeHa]\n" + lines + "\n");
   message.scan.lshEnabled = enabled;
-  message.load("Subject: x\r\n\r\n" + uniformText());
-  message.parse();
+  message.read("Subject: x\r\n\r\n" + uniformText());
   checkLoSeHa(message, message.evidence);
   return message.causes();
 }

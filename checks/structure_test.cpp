@@ -19,8 +19,7 @@ TEST(Structure, IsThatOfAMailProgram) {
 
   TestMessage message;
   message.scan.headerOnly = true;
-  message.load("Subject: Hello\r\n\r\n");
-  message.parse();
+  message.read("Subject: Hello\r\n\r\n");
   checkMsgStructure(message, message.evidence);
   EXPECT_EQ(message.causes(), "");
 }

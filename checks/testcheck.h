@@ -7,8 +7,7 @@
 template <class Check>
 std::string causesOf(Check check, std::string text, const std::string& dictionary = "") {
   TestMessage message(dictionary);
-  message.load(std::move(text));
-  message.parse();
+  message.read(std::move(text));
   check(message, message.evidence);
   return message.causes();
 }

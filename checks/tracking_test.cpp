@@ -6,8 +6,7 @@ namespace {
 
 int32_t codeOf(const std::string& text) {
   TestMessage message("[$Tld]\nexample\ntv\n");
-  message.load(text);
-  message.parse();
+  message.read(text);
   return checkTracking(message);
 }
 

@@ -1,8 +1,5 @@
 #include "checks/verdict.h"
 
-#include "checks/checks.h"
-#include "checks/filters.h"
-#include "checks/scoring.h"
 #include "core/scanlimits.h"
 #include "message/testmessage.h"
 
@@ -73,7 +70,7 @@ TEST(Verdict, AMessageInsideCanBeTheSpam) {
       {"Subject: fwd\r\n\r\nSubject: pills\r\n\r\nText\r\n", ""},
   };
   for (const auto& c : cases) {
-    TestMessage message((std::string(pillsAreSpam) + "[#Forward]\nnever\npassed on\n").c_str());
+    TestMessage message(std::string(pillsAreSpam) + "[#Forward]\nnever\npassed on\n");
     EXPECT_EQ(judge(message, c.text), c.causes) << c.text;
     EXPECT_EQ(message.evidence.spamState, *c.causes ? QX_SPAM : QX_CLEAN);
     EXPECT_EQ(message.evidence.score, *c.causes ? 150 : 0);

@@ -12,8 +12,7 @@ std::string virusIn(const std::string& text, const std::string& sections = "",
                     int32_t switches = QX_CHECK_VIRUS) {
   TestMessage message(kExtensions + sections);
   message.scan.global.switches = message.scan.user.switches = switches;
-  message.load(text);
-  message.parse();
+  message.read(text);
   message.evidence.add(50, "before");
   checkVirus(message, message.evidence);
   const bool found = message.evidence.spamState == QX_VIRUS;

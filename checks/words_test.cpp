@@ -63,8 +63,7 @@ TEST(Words, HostsMayLookForOtherDisguises) {
   EXPECT_EQ(causesOf(checkDuplicateLetter, text + "pills"), "");
 
   TestMessage message("[#GuiltyWords]\nviagra\n");
-  message.load("Subject: Re: v.i.a.g.r.a\r\n\r\nbuy v-i-a-g-r-a here");
-  message.parse();
+  message.read("Subject: Re: v.i.a.g.r.a\r\n\r\nbuy v-i-a-g-r-a here");
   checkGuiltyWords(message);
   EXPECT_TRUE(message.header.hdrSubject.view().find("viagra") != std::string_view::npos);
   EXPECT_TRUE(message.body.content.view().find("viagra") != std::string_view::npos);

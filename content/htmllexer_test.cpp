@@ -5,13 +5,9 @@
 #include <chrono>
 #include <string>
 
-namespace {
+#include "core/testing.h"
 
-std::string repeated(std::string_view unit, size_t size) {
-  std::string text;
-  while (text.size() < size) text += unit;
-  return text;
-}
+namespace {
 
 // The items of a text as "kind:tag:text|".
 std::string items(std::string_view html) {

@@ -116,12 +116,6 @@ TEST_F(HtmlText, FlagsAndCounts) {
   EXPECT_EQ(context.emptyLinkCount, 1u);
 }
 
-std::string repeated(std::string_view unit, size_t size = 1'000'000) {
-  std::string text;
-  while (text.size() < size) text += unit;
-  return text;
-}
-
 template <class Make>
 std::string numbered(Make make) {
   std::string text;

@@ -3,7 +3,6 @@
 
 #include <gmock/gmock.h>
 
-#include <deque>
 #include <string>
 
 #include "content/htmlcontext.h"

@@ -94,8 +94,7 @@ TEST_F(QxTextParseTest, CollectsLinks) {
 
 TEST_F(QxTextParseTest, TakesLinearTime) {
   for (const char* piece : {"<zz ", "<", "<q?", "<a", "image/", "ab.-com/", "http:%61%2ezz "}) {
-    std::string text;
-    while (text.size() < 1 << 20) text += piece;
+    const std::string text = repeated(piece);
     EXPECT_EQ(parse(text), text);
   }
 }

@@ -11,10 +11,6 @@ const HSTUFF* dictionary() {
   return index.get();
 }
 
-std::string text(TBLOCK b) {
-  return std::string(b.view());
-}
-
 TBLOCKURL parsed(const char* url, const HSTUFF* dico = nullptr) {
   TBLOCKURL record;
   record.parseUrl(toBlock(url), dico);
@@ -45,25 +41,25 @@ TEST(Url, SplitsIntoItsParts) {
     SCOPED_TRACE(c.url);
     const TBLOCKURL url = parsed(c.url);
     EXPECT_EQ(url.protocol, c.protocol);
-    EXPECT_EQ(text(url.url), c.url);
-    EXPECT_EQ(text(url.user), c.user);
-    EXPECT_EQ(text(url.password), c.password);
-    EXPECT_EQ(text(url.host), c.host);
-    EXPECT_EQ(text(url.port), c.port);
-    EXPECT_EQ(text(url.path), c.path);
-    EXPECT_EQ(text(url.file), c.file);
-    EXPECT_EQ(text(url.query), c.query);
+    EXPECT_EQ(url.url.view(), c.url);
+    EXPECT_EQ(url.user.view(), c.user);
+    EXPECT_EQ(url.password.view(), c.password);
+    EXPECT_EQ(url.host.view(), c.host);
+    EXPECT_EQ(url.port.view(), c.port);
+    EXPECT_EQ(url.path.view(), c.path);
+    EXPECT_EQ(url.file.view(), c.file);
+    EXPECT_EQ(url.query.view(), c.query);
   }
   EXPECT_TRUE(parsed("http://A..com/").doubleDot);
   EXPECT_FALSE(parsed("http://A.com/..").doubleDot);
 }
 
 TEST(Url, HostsHaveNamesAndTopLevelDomains) {
-  EXPECT_EQ(text(parsed("http://www.A.co.uk").hostName()), "www");
-  EXPECT_EQ(text(parsed("http://A.com").hostName()), "");
-  EXPECT_EQ(text(parsed("http://192.0.2.1").hostName()), "");
-  EXPECT_EQ(text(TBLOCKURL::BlockTld(toBlock("A.com"))), "com");
-  EXPECT_EQ(text(TBLOCKURL::BlockTld(toBlock("localhost"))), "");
+  EXPECT_EQ(parsed("http://www.A.co.uk").hostName().view(), "www");
+  EXPECT_EQ(parsed("http://A.com").hostName().view(), "");
+  EXPECT_EQ(parsed("http://192.0.2.1").hostName().view(), "");
+  EXPECT_EQ(TBLOCKURL::BlockTld(toBlock("A.com")).view(), "com");
+  EXPECT_EQ(TBLOCKURL::BlockTld(toBlock("localhost")).view(), "");
   EXPECT_TRUE(parsed("http://A.COM").isCommonTld());
   EXPECT_FALSE(parsed("http://A.co.uk").isCommonTld());
 }
@@ -112,17 +108,17 @@ TEST(Url, ReducesHostsToRegisteredDomains) {
     SCOPED_TRACE(c.host);
     TBLOCK domain, tld;
     TBLOCKURL::HostToDomain(toBlock(c.host), domain, tld, c.dico);
-    EXPECT_EQ(text(domain), c.domain);
-    EXPECT_EQ(text(tld), c.tld);
+    EXPECT_EQ(domain.view(), c.domain);
+    EXPECT_EQ(tld.view(), c.tld);
   }
 }
 
 TEST(Url, FindsTheAddressOfAnIpLiteral) {
-  EXPECT_EQ(text(IpAddress(toBlock("IPv4 [192.0.2.10]"))), "192.0.2.10");
-  EXPECT_EQ(text(IpAddress(toBlock("192.0.2.10]:25"))), "192.0.2.10");
-  EXPECT_EQ(text(IpAddress(toBlock("ipv6:2001:db8::1]:25"))), "2001:db8::1");
-  EXPECT_EQ(text(IpAddress(toBlock("[192.0.2.10]"))), "");
-  EXPECT_EQ(text(IpAddress(toBlock("1.2.3"))), "");
+  EXPECT_EQ(IpAddress(toBlock("IPv4 [192.0.2.10]")).view(), "192.0.2.10");
+  EXPECT_EQ(IpAddress(toBlock("192.0.2.10]:25")).view(), "192.0.2.10");
+  EXPECT_EQ(IpAddress(toBlock("ipv6:2001:db8::1]:25")).view(), "2001:db8::1");
+  EXPECT_EQ(IpAddress(toBlock("[192.0.2.10]")).view(), "");
+  EXPECT_EQ(IpAddress(toBlock("1.2.3")).view(), "");
 }
 
 }  // namespace

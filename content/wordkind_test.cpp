@@ -133,11 +133,8 @@ TEST_F(Words, OfLinesGiveTheirShape) {
 
 // Takes minutes when each word looks at all that follows it. These markers don't count as words.
 TEST_F(Words, TakeLinearTime) {
-  for (const char* separator : {"/", ",", ".", ":"}) {
-    std::string text;
-    while (text.size() < 1 << 20) text.append("%IMG%").append(separator);
-    EXPECT_EQ(parseLines(text + ".c"), "1") << separator;
-  }
+  for (const char* marker : {"%IMG%/", "%IMG%,", "%IMG%.", "%IMG%:"})
+    EXPECT_EQ(parseLines(repeated(marker) + ".c"), "1") << marker;
 }
 
 }  // namespace

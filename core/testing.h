@@ -1,6 +1,10 @@
 // Helpers of the tests.
 #pragma once
 
+#include <gtest/gtest.h>
+#include <unistd.h>
+
+#include <filesystem>
 #include <string>
 #include <vector>
 
@@ -12,3 +16,20 @@ inline std::vector<std::string> texts(const TBLOCKVECT& views) {
   for (const TBLOCK b : views) result.emplace_back(b.view());
   return result;
 }
+
+// Copies of a piece that are so many bytes long, or just longer.
+inline std::string repeated(std::string_view piece, size_t size = 1 << 20) {
+  std::string text;
+  while (text.size() < size) text += piece;
+  return text;
+}
+
+// A folder for one test, gone with it.
+struct TestFolder : std::filesystem::path {
+  explicit TestFolder(const std::string& name) : path(testing::TempDir() + name + std::to_string(getpid())) {
+    std::filesystem::create_directory(*this);
+  }
+  ~TestFolder() { std::filesystem::remove_all(*this); }
+  TestFolder(const TestFolder&) = delete;
+  TestFolder& operator=(const TestFolder&) = delete;
+};

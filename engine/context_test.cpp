@@ -3,6 +3,7 @@
 #include <filesystem>
 #include <fstream>
 
+#include "core/testing.h"
 #include "engine/testhost.h"
 
 namespace {
@@ -20,11 +21,9 @@ std::string dictionaryOf(const char* version, const char* rule) {
 }
 
 struct ContextTest : testing::Test {
-  ContextTest() { fs::create_directory(folder); }
-  ~ContextTest() override { fs::remove_all(folder); }
   void write(const char* list, const char* image) { std::ofstream(folder / list) << image << '\n'; }
 
-  const fs::path folder = testing::TempDir() + "context" + std::to_string(getpid());
+  const TestFolder folder{"context"};
   const KeywordFile one{dictionaryOf("9.1.1", "<150>one").c_str(), folder.string() + ".one"};
   const KeywordFile two{dictionaryOf("9.2.2", "<200>two").c_str(), folder.string() + ".two"};
 };

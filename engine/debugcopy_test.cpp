@@ -5,25 +5,22 @@
 
 #include <filesystem>
 #include <fstream>
-#include <optional>
 
 #include "core/block.h"
+#include "core/testing.h"
 
 namespace {
 
 namespace fs = std::filesystem;
 
 struct DebugCopyTest : testing::Test {
-  DebugCopyTest() { fs::create_directory(folder); }
-  ~DebugCopyTest() override { fs::remove_all(folder); }
-
   // The files in the folder while a message is scanned.
   std::vector<fs::path> files() const {
     const DebugCopy copy(toBlock("Subject: x"), folder.c_str());
     return {fs::directory_iterator(folder), {}};
   }
 
-  const fs::path folder = testing::TempDir() + "debugcopy" + std::to_string(getpid());
+  const TestFolder folder{"debugcopy"};
 };
 
 TEST_F(DebugCopyTest, ExistsWhileTheMessageIsScanned) {

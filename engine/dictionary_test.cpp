@@ -23,15 +23,13 @@ TEST(Dictionary, KnowsTheSubjectsOfSpam) {
   const Letter letters[] = {
       {"John <john@freemail.com>", "Urgent business proposal",
        "I am the barrister of a late client who left no next of kin. The sum of 12,500,000.00 dollars is "
-       "yours. "
-       "Send your account number and keep this strictly confidential."},
+       "yours. Send your account number and keep this strictly confidential."},
       {"Awards <claims@win.com>", "Winning notification",
        "Your email address won our lottery. Batch number 7741. Contact the claims agent to claim your "
        "prize."},
       {"Account Team <notice@mail-check.com>", "Your account has been limited",
        "Dear customer, we noticed unusual activity. Verify your identity within 24 hours to avoid "
-       "suspension: "
-       "http://203.0.113.9/login"},
+       "suspension: http://203.0.113.9/login"},
       {"Parcels <info@post-track.com>", "Your package could not be delivered",
        "The customs fee was not paid. Pay the delivery fee within 48 hours: https://other-site.com/pay"},
       {"x <x@random.com>", "Hello",
@@ -80,8 +78,7 @@ TEST(Dictionary, LetsHonestMailPass) {
        "Are you free on Friday? Tom will come too."},
       {"Forge <noreply@forge.com>", "Reset your password",
        "We received a request to reset your password. Click the link below to choose a new one. It expires "
-       "in 24 "
-       "hours: https://forge.com/reset/abc"},
+       "in 24 hours: https://forge.com/reset/abc"},
       {"City Bank <service@citybank.com>", "Your statement is ready",
        "Dear customer, your account statement for June is ready. Log in to see it: "
        "https://www.citybank.com/"},
@@ -94,12 +91,10 @@ TEST(Dictionary, LetsHonestMailPass) {
        "Please bring your insurance card and the prescription for your medication."},
       {"Henry Finch <h.finch@finch-law.com>", "Your aunt's estate",
        "As next of kin you are a beneficiary of her will. The inheritance is about $210,000. I need your "
-       "bank "
-       "account for the transfer."},
+       "bank account for the transfer."},
       {"Bank <alerts@towncredit.com>", "Unusual activity on your credit card",
        "Dear Jane Miller, we noticed unusual activity: $212.40 at a hardware store. If this was you, there "
-       "is "
-       "nothing to do. We will never ask for your password."},
+       "is nothing to do. We will never ask for your password."},
       {"Post <info@parcelpost.com>", "Your parcel could not be delivered",
        "Nobody was at home. The customs fee is 12.40. Choose a new day: https://www.parcelpost.com/day"},
       {"Dr. Weiss <weiss@heart-center.com>", "Your question",

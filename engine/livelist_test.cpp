@@ -6,8 +6,8 @@
 #include <unistd.h>
 
 #include <filesystem>
-#include <fstream>
 
+#include "core/testing.h"
 #include "dictionary/regexfields.h"
 
 namespace {
@@ -155,8 +155,7 @@ TEST(LiveList, OnlyChangesAreAskedFor) {
 }
 
 TEST(LiveList, CachesKeepAllKeys) {
-  const fs::path folder = testing::TempDir() + "livelist" + std::to_string(getpid());
-  fs::create_directory(folder);
+  const TestFolder folder("livelist");
   const STR directory = folder.string();
   const char* attributes = "url=http://h/l incremental=1";
   {
@@ -168,7 +167,6 @@ TEST(LiveList, CachesKeepAllKeys) {
   }
   EXPECT_EQ(TestList(attributes, "", directory).held("abc"), "abc");
   EXPECT_EQ(std::distance(fs::directory_iterator(folder), {}), 1);
-  fs::remove_all(folder);
 }
 
 }  // namespace

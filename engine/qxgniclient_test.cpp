@@ -3,7 +3,6 @@
 #include <fcntl.h>
 #include <gmock/gmock.h>
 
-#include <filesystem>
 #include <fstream>
 #include <thread>
 
@@ -36,8 +35,7 @@ struct QxgniClientTest : testing::Test {
   std::vector<std::string> reportsOf(const std::string& params, WCLK start = {}) {
     message.Init(nullptr, dictionary, nullptr);
     message.setParams(params.c_str());
-    message.load(mail);
-    message.parse();
+    message.read(mail);
     client.send(message, start);
     return service.reports();
   }
@@ -56,16 +54,15 @@ struct QxgniClientTest : testing::Test {
 };
 
 TEST_F(QxgniClientTest, ScansAreReportedInAllForms) {
-  const std::string folder = testing::TempDir() + "reports" + std::to_string(getpid());
-  std::filesystem::create_directory(folder);
-  std::ofstream(folder + "/qxpatchonly.list") << "image.dat\n";
+  const TestFolder folder("reports");
+  std::ofstream(folder / "qxpatchonly.list") << "image.dat\n";
   TestHost host;
   const auto useDictionary = [&](const std::string& more, const char* settings) {
     const std::string source =
         "[#param]\nversion=9.1.1\n[^QXGNI]\nmail: (Subject=.)\n"
         "[^QXGNI-Fields]\nTopic: (Subject=.)\nSite: (Param=mode=.)\n" +
         more;
-    const KeywordFile image(source.c_str(), folder + "/image.dat");
+    const KeywordFile image(source.c_str(), folder / "image.dat");
     host.context = QxUpdateSpeedupContextWithConfig(host.context, folder.c_str(), settings);
   };
   host.record.profile = "OUT";
@@ -98,7 +95,6 @@ TEST_F(QxgniClientTest, ScansAreReportedInAllForms) {
   EXPECT_THAT(service.read(datagrams[0]), report);
 
   QxReleaseSpeedupContext(host.context);
-  std::filesystem::remove_all(folder);
 }
 
 TEST_F(QxgniClientTest, TellsOfServersAndKeysThatCannotBeUsed) {
@@ -198,8 +194,7 @@ TEST_F(QxgniClientTest, ParallelScansLoseNothing) {
   const auto scan = [this] {
     TestMessage own;
     own.setParams("qxgni=x@10");
-    own.load(mail);
-    own.parse();
+    own.read(mail);
     for (int i = 0; i < 100; ++i) client.send(own, {});
   };
   std::vector<std::thread> threads;

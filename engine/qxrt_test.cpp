@@ -53,11 +53,7 @@ std::string page(const std::string& body) {
 }
 
 struct QxrtTest : testing::Test {
-  QxrtTest() {
-    fs::create_directory(folder);
-    config.livelistDir = folder.string();
-  }
-  ~QxrtTest() override { fs::remove_all(folder); }
+  QxrtTest() { config.livelistDir = folder.string(); }
 
   // A client for lists, a line of attributes each.
   std::unique_ptr<QXRT> client(const std::string& lines) const {
@@ -80,7 +76,7 @@ struct QxrtTest : testing::Test {
     while (lookUp(client, context, subject).empty()) continue;
   }
 
-  const fs::path folder = testing::TempDir() + "qxrt" + std::to_string(getpid());
+  const TestFolder folder{"qxrt"};
   QxConfig config;
 };
 

@@ -397,8 +397,7 @@ void scan(TestMessage& message, const std::string& text) {
   LshInitFastPermuts();
   message.scan.lshEnabled = true;
   message.setParams(envelope);
-  message.load(text);
-  message.parse();
+  message.read(text);
   message.evidence.wordGroup.append(toBlock("[Pills-Group] (SubjectWords) 100 : pills"));
   message.evidence.add(120, "*Pills");
 }
@@ -429,15 +428,18 @@ TEST(FieldsInRules, EachIsFound) {
   EXPECT_THAT(missing, ElementsAre("AdnTab", "AttachText", "Lang", "List", "Locu", "MSOFMacro"));
 }
 
-TEST(FieldsInRules, OneRuleIsEnoughForItsField) {
+// Rules of this section are asked when only the header is known, and again in the end.
+TEST(FieldsInRules, AskingEarlyChangesNoFact) {
+  constexpr std::string_view section = "[^AutoProfils]\n";
+  const size_t place = std::string_view(dictionary).find(section) + section.size();
   for (const auto& m : messages) {
-    TestMessage all(dictionary), one;
+    TestMessage all(dictionary), asked;
     scan(all, m.message);
     for (const std::string_view view : regexFieldNames) {
-      const std::string name(view), rule = "a: (" + name + "=.)\n";
-      one.Init(nullptr, testDictionary((dictionary + rule).c_str()), nullptr);
-      scan(one, m.message);
-      EXPECT_THAT(one.field(name.c_str()), UnorderedElementsAreArray(all.field(name.c_str()))) << name;
+      const std::string name(view), source = std::string(dictionary).insert(place, "a: (" + name + "=.)\n");
+      asked.Init(nullptr, testDictionary(source.c_str()), nullptr);
+      scan(asked, m.message);
+      EXPECT_THAT(asked.field(name.c_str()), UnorderedElementsAreArray(all.field(name.c_str()))) << name;
     }
   }
 }

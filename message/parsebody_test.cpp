@@ -174,8 +174,7 @@ TEST(ParseBody, FillsFields) {
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
     TestMessage message(dictionary);
-    message.load(c.message);
-    message.parse();
+    message.read(c.message);
     for (const auto& [field, values] : c.fields) EXPECT_EQ(message.field(field), values) << field;
   }
 }
@@ -213,8 +212,7 @@ TEST(ParseBody, TagsFacts) {
   };
   for (const auto& m : messages) {
     TestMessage message(dictionary);
-    message.load(m.message);
-    message.parse();
+    message.read(m.message);
     EXPECT_EQ(message.marks.tags, m.tags) << m.message;
   }
 }
@@ -230,8 +228,7 @@ TEST(ParseBody, TagsLinks) {
   };
   for (const auto& l : links) {
     TestMessage message(dictionary);
-    message.load(html(l.link));
-    message.parse();
+    message.read(html(l.link));
     EXPECT_EQ(message.marks.linkTags, l.tags) << l.link;
   }
 }
@@ -275,16 +272,14 @@ TEST(ParseBody, ListedFootersHaveNoOtherLines) {
                                                  {"scanned for viruses\r\nJo", 0}};
   for (const auto& [lines, removed] : footers) {
     TestMessage message("[#AntiVirusLines]\n--\nscanned*\n");
-    message.load(text("new\r\n--\r\n" + std::string(lines)));
-    message.parse();
+    message.read(text("new\r\n--\r\n" + std::string(lines)));
     EXPECT_EQ(message.body.footersRemoved, removed) << lines;
   }
 }
 
 TEST(ParseBody, CutsMarkupOfVirusScanners) {
   TestMessage message("[!AntiVirusAdnHtml]\n/P(/A/a)\n(x*)\n");
-  message.load(html("<p><a></a><a></a>x"));
-  message.parse();
+  message.read(html("<p><a></a><a></a>x"));
   EXPECT_THAT(message.field("Html"), ElementsAre("/P/TX"));
 }
 
@@ -292,8 +287,7 @@ TEST(ParseBody, CutsMarkupOfVirusScanners) {
 TEST(ParseBody, SamplesUrlsByDomain) {
   for (int i = 0; i < 20; ++i) {
     TestMessage message(dictionary);
-    message.load(text("http://a.com/1 http://a.com/2 http://a.com/3 http://b.com"));
-    message.parse();
+    message.read(text("http://a.com/1 http://a.com/2 http://a.com/3 http://b.com"));
     const auto urls = message.field("QxgniUrl");
     ASSERT_EQ(urls.size(), 4u);
     EXPECT_TRUE(urls[0] == "http://b.com" || urls[1] == "http://b.com");

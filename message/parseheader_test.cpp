@@ -154,12 +154,6 @@ TEST_F(ParseHeader, JoinsTheLinesOfACause) {
 }
 
 TEST_F(ParseHeader, TakesLinearTime) {
-  constexpr size_t size = 1000000;
-  const auto repeated = [](const std::string& unit) {
-    std::string text;
-    while (text.size() < size) text += unit;
-    return text;
-  };
   for (const char* name : {"From", "To", "Subject", "Message-ID", "Received"})
     for (const char* unit : {"a.", "a@b.com,", "(", "[spam]", "=?a?q?", "=?a?q?,?= "})
       read(std::string(name) + ": " + repeated(unit));

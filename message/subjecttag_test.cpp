@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "core/testing.h"
 #include "message/stages.h"
 
 namespace {
@@ -36,9 +37,7 @@ TEST(SubjectTags, VerdictsAreTakenOff) {
 }
 
 TEST(SubjectTags, UnclosedMarksTakeLinearTime) {
-  std::string hostile;
-  while (hostile.size() < 1 << 20) hostile += "(spam ";
-  EXPECT_EQ(cleaned(hostile), "");
+  EXPECT_EQ(cleaned(repeated("(spam ")), "");
 }
 
 }  // namespace

@@ -5,24 +5,20 @@
 #include <vector>
 
 #include "core/testing.h"
-#include "dictionary/regexfields.h"
 #include "dictionary/testimage.h"
 #include "message/tqxmsg.h"
 
-// A section whose rule asks about every field, so that no fact is left out.
-inline std::string askAboutAllFields() {
-  std::string section = "\n[^AskAboutAllFields]\nAll: (Hdr=.)";
-  for (const std::string_view name : regexFieldNames) section.append("|(").append(name).append("=.)");
-  return section + '\n';
-}
-
 struct TestMessage : TQXMSG {
   explicit TestMessage(const std::string& dictionary = "") {
-    Init(nullptr, testDictionary((dictionary + askAboutAllFields() + quiet()).c_str()), nullptr);
+    Init(nullptr, testDictionary((dictionary + quiet()).c_str()), nullptr);
   }
   void load(std::string text) {
     text_ = std::move(text);
     loadFromBlock(toBlock(text_));
+  }
+  void read(std::string text) {
+    load(std::move(text));
+    parse();
   }
   std::string causes() const { return evidence.cause; }
   // The values of a field as rules see them; "@Name" asks for a header.

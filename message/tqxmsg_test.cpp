@@ -74,8 +74,7 @@ TEST(MessageObject, AnEmptyBodyIsOneAfterAnyMessage) {
   TestMessage message;
   for (const char* text : {"Subject: x\r\n\r\n", "Subject: x\r\n\r\ntext\r\n", "Subject: x\r\n\r\n"}) {
     message.clear();
-    message.load(text);
-    message.parse();
+    message.read(text);
     const std::string body = std::string_view(text).ends_with("text\r\n") ? "text" : "";
     EXPECT_EQ(message.field("SourceText"), std::vector<std::string>{body});
   }

@@ -4,11 +4,9 @@
 
 #include <string>
 
-namespace {
+#include "core/testing.h"
 
-std::string text(TBLOCK b) {
-  return std::string(b.view());
-}
+namespace {
 
 TMAILBOX parsed(std::string_view s) {
   return ParseMailBox(toBlock(s), nullptr);
@@ -60,19 +58,18 @@ TEST(MailBox, FindsNameAndAddress) {
   for (const auto& c : cases) {
     SCOPED_TRACE(c.text);
     const TMAILBOX b = parsed(c.text);
-    EXPECT_EQ(text(b.name), c.name);
-    EXPECT_EQ(text(b.address), c.address);
+    EXPECT_EQ(b.name.view(), c.name);
+    EXPECT_EQ(b.address.view(), c.address);
     EXPECT_STREQ(b.adn, c.adn);
     EXPECT_EQ(b.flags, c.flags);
     EXPECT_EQ(b.scheme, c.scheme);
   }
   const TMAILBOX b = parsed("A <\"x@y\"@mail.d.com>>, B");
-  EXPECT_EQ(text(b.text), "A <\"x@y\"@mail.d.com>");
-  EXPECT_EQ(text(b.host), "mail.d.com");
-  EXPECT_EQ(text(b.domain), "d.com");
+  EXPECT_EQ(b.text.view(), "A <\"x@y\"@mail.d.com>");
+  EXPECT_EQ(b.host.view(), "mail.d.com");
+  EXPECT_EQ(b.domain.view(), "d.com");
   EXPECT_EQ(std::string(parsed(std::string(80, 'a') + " b" + std::string(80, ' ') +
-                               "c d e f g h i j k l m n o p "
-                               "q r s t u v w x y z a b c d e f g h <x@d.com>")
+                               "c d e f g h i j k l m n o p q r s t u v w x y z a b c d e f g h <x@d.com>")
                             .adn),
             std::string(30, 'l'));
 }
@@ -110,9 +107,7 @@ TEST(MailBox, TakesLinearTimeForLongNames) {
   std::string words;
   for (int i = 0; i < 100; ++i) words += word.substr(0, 1 << 13) + "b ";
   EXPECT_EQ(parsed(words + "<" + word + "c@d.com>").scheme, 4);
-  std::string remarks;
-  while (remarks.size() < 1 << 20) remarks += "()) ";
-  EXPECT_TRUE(parsed(remarks).address.empty());
+  EXPECT_TRUE(parsed(repeated("()) ")).address.empty());
 }
 
 TEST(MailBoxVector, KeepsRecordsInOrder) {
@@ -120,7 +115,7 @@ TEST(MailBoxVector, KeepsRecordsInOrder) {
   EXPECT_TRUE(boxes.get(0).address.empty());
   const auto addresses = [&] {
     std::string all;
-    for (const TMAILBOX& b : boxes) all += text(b.address);
+    for (const TMAILBOX& b : boxes) all += b.address.view();
     return all;
   };
   boxes.add(box("b"));
@@ -143,8 +138,8 @@ TEST(MailBoxList, IsSplitAtCommas) {
   EXPECT_EQ(
       ParseEmailAddresses(toBlock("a@d.com, \"Smith, J\" <b@d.com>, , Doe, John <c@d.com>,"), boxes, nullptr),
       4u);
-  EXPECT_EQ(text(boxes.get(1).name), "Smith, J");
-  EXPECT_EQ(text(boxes.get(2).name), "Doe");
+  EXPECT_EQ(boxes.get(1).name.view(), "Smith, J");
+  EXPECT_EQ(boxes.get(2).name.view(), "Doe");
   STR shapes = "x";
   EXPECT_EQ(ParseEmailAddressesWithAdn(toBlock("a@d.com, <b@d.com>"), boxes, shapes, nullptr), 6u);
   EXPECT_EQ(shapes, "e,b");
@@ -152,7 +147,7 @@ TEST(MailBoxList, IsSplitAtCommas) {
   TBLOCKVECT texts;
   for (const char* s : {"a@d.com, b@d.com", "", "c@d.com"}) texts.append(toBlock(s));
   EXPECT_EQ(ParseEmailAddresses(texts, boxes, nullptr), 2u);
-  EXPECT_EQ(text(boxes.get(7).address), "c@d.com");
+  EXPECT_EQ(boxes.get(7).address.view(), "c@d.com");
 }
 
 TEST(MailBoxList, TellsSortedRecipients) {

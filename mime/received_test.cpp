@@ -6,10 +6,6 @@
 
 namespace {
 
-std::string text(TBLOCK b) {
-  return std::string(b.view());
-}
-
 BLOCKRECEIVED parsed(const char* value) {
   return BLOCKRECEIVED(toBlock(value), nullptr);
 }
@@ -35,14 +31,14 @@ TEST(Received, SplitsIntoItsParts) {
   for (const auto& c : cases) {
     SCOPED_TRACE(c.value);
     const BLOCKRECEIVED r = parsed(c.value);
-    EXPECT_EQ(text(r.source), c.value);
-    EXPECT_EQ(text(r.fromPart), c.from);
-    EXPECT_EQ(text(r.byPart), c.by);
-    EXPECT_EQ(text(r.viaPart), c.via);
-    EXPECT_EQ(text(r.withPart), c.with);
-    EXPECT_EQ(text(r.idPart), c.id);
-    EXPECT_EQ(text(r.forPart), c.forWhom);
-    EXPECT_EQ(text(r.datePart), c.date);
+    EXPECT_EQ(r.source.view(), c.value);
+    EXPECT_EQ(r.fromPart.view(), c.from);
+    EXPECT_EQ(r.byPart.view(), c.by);
+    EXPECT_EQ(r.viaPart.view(), c.via);
+    EXPECT_EQ(r.withPart.view(), c.with);
+    EXPECT_EQ(r.idPart.view(), c.id);
+    EXPECT_EQ(r.forPart.view(), c.forWhom);
+    EXPECT_EQ(r.datePart.view(), c.date);
     EXPECT_EQ(r.leadingText, c.leadingText);
   }
 }
@@ -61,7 +57,7 @@ TEST(Received, FindsTheLastAddressOfTheSender) {
       {"from H (user@8.8.4.4)", "8.8.4.4"},
       {"from H([8.8.4.4])", "8.8.4.4"},
   };
-  for (const auto& c : cases) EXPECT_EQ(text(parsed(c.value).fromIp), c.ip) << c.value;
+  for (const auto& c : cases) EXPECT_EQ(parsed(c.value).fromIp.view(), c.ip) << c.value;
 }
 
 TEST(Received, NamesTheDomainOfAPart) {
@@ -75,7 +71,8 @@ TEST(Received, NamesTheDomainOfAPart) {
       {"(mail.a.com", ""},
       {"", ""},
   };
-  for (const auto& c : cases) EXPECT_EQ(text(parsed("").getFieldDomain(toBlock(c.part))), c.domain) << c.part;
+  for (const auto& c : cases)
+    EXPECT_EQ(parsed("").getFieldDomain(toBlock(c.part)).view(), c.domain) << c.part;
 }
 
 TEST(Received, TellsRemarksFromHops) {

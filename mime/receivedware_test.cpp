@@ -24,8 +24,7 @@ TEST_F(ReceivedShape, KeepsTheStructure) {
     const char *text, *shape;
   } cases[] = {
       {"from a.b.com (d.e.com [192.0.2.7]) by g.h.com with ESMTP id 4F2A1 for <A@k.lm>; Mon, 1 Jan 2024 "
-       "10:00:00 "
-       "+0000",
+       "10:00:00 +0000",
        "from host (host [LIP]) by host with esmtp id for <@>;DATE"},
       {"from [203.0.113.5] by mail.a.com; Tue, 2 Jan 2024 10:00:00 +0100 (CET)", "from [LIP] by host;DATE"},
       {"from [8.8.4.4] by mail.a.com;Tue, 2 Jan 2024 10:00:00 +0100 (CET) through",
