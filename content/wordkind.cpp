@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <utility>
 
 #include "content/url.h"
 #include "core/runs.h"
@@ -38,6 +39,17 @@ void moveRun(UrlRun& run, TBLOCK text) {
     run.behindDot = behindDot;
     run.urlEnd = p + 1;
     if (*p == ':') run.behindColon = p + 1;
+  }
+  run.end = p;
+}
+
+void moveRun(PathRun& run, TBLOCK text) {
+  if (run.end && text.ptr < run.end) return;
+  const uint8_t* p = text.begin();
+  run = {p, p, p, p};
+  for (; p != text.end() && !(BitChars[*p] & bitWhiteSpace); ++p) {
+    if (*p == '\\') run.behindBackslash = p + 1;
+    if (*p == '.') run.behindEarlierDot = std::exchange(run.behindDot, p + 1);
   }
   run.end = p;
 }
@@ -152,13 +164,15 @@ bool CheckWordNumber(TBLOCK& text, TBLOCK& word) {
   return true;
 }
 
-bool CheckWordFile(TBLOCK& text, TBLOCK& word) {
+bool CheckWordFile(TBLOCK& text, TBLOCK& word, PathRun& run) {
   if (text.len < 5) return false;
   const TBLOCK rest = text.leftTrimmed();
   if (rest.len < 2 || !(BitChars[rest[0]] & bitAlpha) || rest[1] != ':') return false;
-  const TBLOCK path = rest.first(kLongestPath + 1).firstWord();
+  moveRun(run, rest);
+  const TBLOCK path = TBLOCK::between(rest.ptr, run.end);
   if (path.len > kLongestPath) return false;
-  if (path.find('\\') < 0 && std::ranges::count(path, '.') != 1) return false;
+  const bool hasOneDot = run.behindDot > rest.ptr && run.behindEarlierDot <= rest.ptr;
+  if (run.behindBackslash <= rest.ptr && !hasOneDot) return false;
   word = path;
   text = TBLOCK::between(path.end(), text.end());
   return true;
@@ -179,7 +193,7 @@ bool CheckWordUrl(TBLOCK& text, TBLOCK& word, UrlRun& run) {
   return true;
 }
 
-WordKind CheckWordKind(TBLOCK& text, TBLOCK& word, const HSTUFF* dico, UrlRun& run) {
+WordKind CheckWordKind(TBLOCK& text, TBLOCK& word, const HSTUFF* dico, WordRuns& runs) {
   const auto isSeparator = [](uint8_t c) { return (BitChars[c] & bitWordSep) != 0; };
   while (!text.empty() && isSeparator(text.back())) --text.len;
   cutBefore(text, [=](uint8_t c) { return !isSeparator(c); });
@@ -195,8 +209,8 @@ WordKind CheckWordKind(TBLOCK& text, TBLOCK& word, const HSTUFF* dico, UrlRun& r
   }
   if (CheckWordMail(text, word, dico)) return wkMail;
   if (CheckWordNumber(text, word)) return wkNumber;
-  if (CheckWordFile(text, word)) return wkFile;
-  if (CheckWordUrl(text, word, run)) {
+  if (CheckWordFile(text, word, runs.path)) return wkFile;
+  if (CheckWordUrl(text, word, runs.url)) {
     constexpr char mailto[] = "mailto:";
     if (!TBLOCK::IsBlockPrefixedByStr(word, mailto)) return wkUrl;
     word.advance(sizeof mailto - 1);
@@ -234,10 +248,10 @@ void ParseMergedWords(TBLOCKVECT& words, uint32_t minLower) {
 void ParseBlockWords(TBLOCK& text, TBLOCKVECT& words, TBLOCKVECT* mails, const TBLOCKVECT* exclude,
                      const HSTUFF* dico) {
   WordList list(words, mails, exclude);
-  UrlRun run;
+  WordRuns runs;
   while (!list.isFull()) {
     TBLOCK word;
-    const WordKind kind = CheckWordKind(text, word, dico, run);
+    const WordKind kind = CheckWordKind(text, word, dico, runs);
     if (kind == wkNone) break;
     list.add(word, kind);
   }
@@ -254,10 +268,10 @@ void ParseLinesWords(TBLOCKVECT& lines, TBLOCKVECT& words, STR& shape, TBLOCKVEC
     if (list.isFull()) break;
     if (line.len <= kLongestMoneyLine) replaceMoney(line, money, match);
     LineWords found;
-    UrlRun run;
+    WordRuns runs;
     while (!list.isFull()) {
       TBLOCK word;
-      const WordKind kind = CheckWordKind(line, word, dico, run);
+      const WordKind kind = CheckWordKind(line, word, dico, runs);
       if (kind == wkNone) break;
       if (TBLOCK::BlockCompareStr(word, "%IMG%")) {
         ++found.images;

@@ -17,6 +17,16 @@ struct UrlRun {
   const uint8_t* hostEnd = nullptr;                            // of the host last looked at
   const uint8_t *behindDot = nullptr, *behindColon = nullptr;  // the last ones in the URL
 };
+// The same for what stands there up to the next blank, which may be a path.
+struct PathRun {
+  const uint8_t* end = nullptr;
+  const uint8_t *behindBackslash = nullptr, *behindDot = nullptr;  // the last ones
+  const uint8_t* behindEarlierDot = nullptr;                       // the last but one
+};
+struct WordRuns {
+  UrlRun url;
+  PathRun path;
+};
 
 // Recognisers: each reads one word at the start of text and moves text behind it, or answers false.
 bool CheckWordData(TBLOCK& text, TBLOCK& word);
@@ -27,12 +37,16 @@ inline bool CheckWordUrl(TBLOCK& text, TBLOCK& word) {
   UrlRun run;
   return CheckWordUrl(text, word, run);
 }
-bool CheckWordFile(TBLOCK& text, TBLOCK& word);
+bool CheckWordFile(TBLOCK& text, TBLOCK& word, PathRun& run);
+inline bool CheckWordFile(TBLOCK& text, TBLOCK& word) {
+  PathRun run;
+  return CheckWordFile(text, word, run);
+}
 // The next word of any kind; wkNone, text used up, when only separators are left.
-WordKind CheckWordKind(TBLOCK& text, TBLOCK& word, const HSTUFF* dico, UrlRun& run);
+WordKind CheckWordKind(TBLOCK& text, TBLOCK& word, const HSTUFF* dico, WordRuns& runs);
 inline WordKind CheckWordKind(TBLOCK& text, TBLOCK& word, const HSTUFF* dico) {
-  UrlRun run;
-  return CheckWordKind(text, word, dico, run);
+  WordRuns runs;
+  return CheckWordKind(text, word, dico, runs);
 }
 
 // Appends, behind TBLOCKVECT::sepBlock, the parts of words like "BuyNow".
