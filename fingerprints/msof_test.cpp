@@ -2,9 +2,9 @@
 
 #include <gtest/gtest.h>
 
-#include "core/testing.h"
 #include "dictionary/testimage.h"
 #include "fingerprints/testoffice.h"
+#include "toolkit/vbadecompress.h"
 
 using namespace std::string_literals;
 
@@ -111,9 +111,7 @@ TEST(MsofTest, DamagedTables) {
 
 TEST(MsofTest, Summary) {
   const auto withSummary = [](const std::string& summary) {
-    TestCompound file;
-    file.stream(u"\5SummaryInformation", summary);
-    return fingerprint(file.build());
+    return fingerprint(withStream(u"\5SummaryInformation", summary));
   };
   const std::string unicode = testSummary({{1, 65001}, {2, 7}, {16, 0xFFFFFFFF}});
   EXPECT_EQ(withSummary(unicode), "MSOF::Macro:Charset=-535:NC=-1:NOMACROFOUND");

@@ -37,12 +37,6 @@ void addMacros(TestCompound& compound, const std::vector<std::string>& sources) 
   compound.stream(u"dir", testVbaDir(modules), vba);
 }
 
-std::string withStream(std::u16string_view name, const std::string& data) {
-  TestCompound compound;
-  compound.stream(name, data);
-  return compound.build();
-}
-
 std::string summary(uint16_t codePage, uint32_t characters) {
   std::string properties = testSummary({{1, codePage}, {16, characters}});
   properties.replace(0, 4, le(0xFFFE, 4)).replace(24, 4, le(1, 4));

@@ -1,10 +1,9 @@
 #include "office/embedded.h"
 
 #include <gmock/gmock.h>
-#include <zlib.h>
 
 #include "office/testcompound.h"
-#include "toolkit/testzip.h"
+#include "toolkit/testing.h"
 
 namespace {
 
@@ -22,14 +21,6 @@ std::string package(const std::string& name, const std::string& temporaryPath, c
                            le(temporaryPath.size() + 1, 4) + terminated(temporaryPath) + le(data.size(), 4) +
                            data;
   return le(rest.size() - extra, 4) + rest;
-}
-
-std::string zlibbed(const std::string& data) {
-  std::string out(compressBound(data.size()), '\0');
-  uLongf size = out.size();
-  compress(reinterpret_cast<Bytef*>(out.data()), &size, reinterpret_cast<const Bytef*>(data.data()),
-           data.size());
-  return out.substr(0, size);
 }
 
 std::string record(uint16_t instance, uint16_t type, const std::string& data) {
@@ -73,8 +64,8 @@ TEST(EmbeddedFiles, AreTakenOutOfStreams) {
       {"objects of a presentation",
        u"PowerPoint Document",
        record(0, 1000, "skipped") + record(0, kObject, "%PDF-1.7") +
-           record(1, kObject, le(5, 4) + zlibbed("12345")) + record(1, kObject, le(5, 4) + "damaged") +
-           record(1, kObject, le(9, 4) + zlibbed("%PDF-")),
+           record(1, kObject, le(5, 4) + deflated("12345")) + record(1, kObject, le(5, 4) + "damaged") +
+           record(1, kObject, le(9, 4) + deflated("%PDF-")),
        {{"", "", "%PDF-1.7", FileType::pdf},
         {"", "", "12345", FileType::unknown},
         {"", "", "", FileType::unknown,
@@ -85,9 +76,7 @@ TEST(EmbeddedFiles, AreTakenOutOfStreams) {
       {"cut record", u"PowerPoint Document", record(0, 1000, "abc").substr(0, 10), {}},
   };
   for (const auto& c : cases) {
-    TestCompound compound;
-    compound.stream(c.name, c.stream);
-    const auto document = parseCompound(compound.build()).document;
+    const auto document = parseCompound(withStream(c.name, c.stream)).document;
     EXPECT_EQ(document->flags.has(CompoundFlag::invalidEmbeddedFiles), !c.valid) << c.what;
     EXPECT_EQ(document->flags.has(CompoundFlag::embeddedFiles), !c.files.empty()) << c.what;
     ASSERT_EQ(document->embeddedFiles.size(), c.files.size()) << c.what;

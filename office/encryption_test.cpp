@@ -22,12 +22,6 @@ std::string info(uint32_t algorithm, uint32_t keySize) {
   return bytes;
 }
 
-std::unique_ptr<compound_document_s> parseWith(std::u16string_view name, const std::string& stream) {
-  TestCompound compound;
-  compound.stream(name, stream);
-  return std::move(parseCompound(compound.build()).document);
-}
-
 TEST(Encryption, ReadsTheStandardWay) {
   const struct {
     uint32_t algorithm, keySize;
@@ -43,7 +37,7 @@ TEST(Encryption, ReadsTheStandardWay) {
       {1, 200, E::invalidAlgorithmIdEncryptionHeader | FlagSet(E::invalidKeySizeEncryptionHeader)},
   };
   for (const auto& c : cases) {
-    const auto document = parseWith(u"EncryptionInfo", info(c.algorithm, c.keySize));
+    const auto document = parseCompound(withStream(u"EncryptionInfo", info(c.algorithm, c.keySize))).document;
     EXPECT_EQ(document->flags, C::encryptedFile | FlagSet(C::missingStreamSummaryInformation));
     ASSERT_TRUE(document->encryption);
     EXPECT_EQ(document->encryption->flags, c.flags) << c.algorithm << ' ' << c.keySize;
@@ -77,7 +71,7 @@ TEST(Encryption, IsToldByStreams) {
       {u"Current User", currentUser(0xF3D1C4DF).substr(0, 12), C::invalidEncryption},
   };
   for (const auto& c : cases) {
-    const auto document = parseWith(c.name, c.stream);
+    const auto document = parseCompound(withStream(c.name, c.stream)).document;
     document->flags.set(C::missingStreamSummaryInformation, false);
     EXPECT_EQ(document->flags, c.flags) << c.stream;
     EXPECT_EQ(document->encryption.has_value(), c.read);

@@ -9,19 +9,6 @@
 
 namespace {
 
-std::string times(size_t count, const std::string& text) {
-  std::string all;
-  all.reserve(count * text.size());
-  while (count--) all += text;
-  return all;
-}
-
-std::string withStream(std::u16string_view name, std::string data) {
-  TestCompound compound;
-  compound.stream(name, std::move(data));
-  return compound.build();
-}
-
 std::string withProject(const std::string& project, const std::string& dir, const std::string& module) {
   TestCompound compound;
   const uint32_t vba = compound.storage(u"VBA");
@@ -45,7 +32,7 @@ std::string nameOf(uint32_t i) {
 std::string sharedPart(const std::string& name, const std::string& data, size_t entries, uint16_t method) {
   const TestZip zip = testZip({{"[Content_Types].xml", "x"}, {name, data, method}});
   const std::string header = zip.bytes.substr(zip.headers[1], zip.end - zip.headers[1]);
-  std::string bytes = zip.bytes.substr(0, zip.end) + times(entries, header) + zip.bytes.substr(zip.end);
+  std::string bytes = zip.bytes.substr(0, zip.end) + copies(header, entries) + zip.bytes.substr(zip.end);
   return bytes;
 }
 
@@ -67,17 +54,17 @@ std::string nestedProjects() {
     storage = compound.storage(u"S", storage);
   }
   const uint32_t vba = compound.storage(u"VBA", storage);
-  compound.stream(u"dir", testVbaDir({{"M"}}) + times(500'000, std::string("\0\xB0\0", 3)), vba);
-  compound.stream(u"M", "\1" + times(1000, kDenseChunk), vba);
+  compound.stream(u"dir", testVbaDir({{"M"}}) + copies(std::string("\0\xB0\0", 3), 500'000), vba);
+  compound.stream(u"M", "\1" + copies(kDenseChunk, 1000), vba);
   return compound.build();
 }
 
 std::string bombs() {
   const std::string zeros(64 << 20, '\0');
-  std::string packed = "\x78\x01" + deflated(zeros);
+  const std::string packed = deflated(zeros);
   const std::string record =
       le(16, 2) + le(0x1011, 2) + le(packed.size() + 4, 4) + le(zeros.size(), 4) + packed;
-  return withStream(u"PowerPoint Document", times(20, record));
+  return withStream(u"PowerPoint Document", copies(record, 20));
 }
 
 TEST(HostileDocuments, AreReadInBoundedTime) {
@@ -87,7 +74,9 @@ TEST(HostileDocuments, AreReadInBoundedTime) {
     std::function<bool(const office_document_s&)> holds;
   } cases[] = {
       {"objects without data",
-       [] { return withStream(u"PowerPoint Document", times(490'000, le(0, 2) + le(0x1011, 2) + le(0, 4))); },
+       [] {
+         return withStream(u"PowerPoint Document", copies(le(0, 2) + le(0x1011, 2) + le(0, 4), 490'000));
+       },
        [](const auto& d) { return d.compound->embeddedFiles.size() == 1000; }},
       {"objects that grow", bombs,
        [](const auto& d) {
@@ -95,15 +84,15 @@ TEST(HostileDocuments, AreReadInBoundedTime) {
                 d.compound->embeddedFiles[3].flags.has(EmbeddedFileFlag::zlibMaliciousCompression);
        }},
       {"a source that grows",
-       [] { return withProject("Module=M", testVbaDir({{"M"}}), "\1" + times(600'000, kDenseChunk)); },
+       [] { return withProject("Module=M", testVbaDir({{"M"}}), "\1" + copies(kDenseChunk, 600'000)); },
        [](const auto& d) {
          const vba_project_s& project = d.compound->vbaProjects.at(0);
          return project.flags.has(VbaProjectFlag::failedToDecompress) && project.modules[0].source.empty();
        }},
       {"one module's name often",
        [] {
-         return withProject(times(400'000, "Module=M\n"), testVbaDir(std::vector<TestModule>(20'000, {"M"})),
-                            "\1" + times(1000, kDenseChunk));
+         return withProject(copies("Module=M\n", 400'000), testVbaDir(std::vector<TestModule>(20'000, {"M"})),
+                            "\1" + copies(kDenseChunk, 1000));
        },
        [](const auto& d) { return d.compound->vbaProjects.at(0).modules[0].source.size() == 4'096'000; }},
       {"many modules", manyModules,
@@ -111,9 +100,9 @@ TEST(HostileDocuments, AreReadInBoundedTime) {
       {"projects in projects", nestedProjects,
        [](const auto& d) { return d.compound->flags.has(CompoundFlag::invalidVbaProject); }},
       {"beginnings of fields",
-       [] { return withStream(u"1Table", times(4000, '\x13' + std::string(999, ' '))); },
+       [] { return withStream(u"1Table", copies('\x13' + std::string(999, ' '), 4000)); },
        [](const auto& d) { return d.compound->vulnerabilities.empty(); }},
-      {"small records", [] { return withStream(u"Workbook", le(0x809, 2) + times(999'000, le(0, 4))); },
+      {"small records", [] { return withStream(u"Workbook", le(0x809, 2) + copies(le(0, 4), 999'000)); },
        [](const auto& d) { return d.compound->workbook.has_value(); }},
       {"one part in many entries", [] { return sharedPart("xl/a.bin", std::string(500'000, 'x'), 5000, 0); },
        [](const auto& d) { return d.ooxml->flags.has(PackageFlag::decompressedFileSizeLimitReached); }},
@@ -126,11 +115,11 @@ TEST(HostileDocuments, AreReadInBoundedTime) {
        [](const auto& d) { return !d.ooxml->embeddedOles.empty(); }},
       {"beginnings of elements",
        [] {
-         return testZip({{"docProps/core.xml", times(500'000, "<dc:title")},
+         return testZip({{"docProps/core.xml", copies("<dc:title", 500'000)},
                          {"docProps/app.xml", std::string(5'000'000, '<')},
-                         {"word/document.xml", times(400'000, "<w:instrText")},
-                         {"word/a.xml.rels", times(400'000, "<Relationshi")},
-                         {"word/b.xml.rels", times(300'000, "<Relationship a/>")}})
+                         {"word/document.xml", copies("<w:instrText", 400'000)},
+                         {"word/a.xml.rels", copies("<Relationshi", 400'000)},
+                         {"word/b.xml.rels", copies("<Relationship a/>", 300'000)}})
              .bytes;
        },
        [](const auto& d) { return d.ooxml->uris.empty(); }},

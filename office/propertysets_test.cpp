@@ -42,9 +42,7 @@ std::string propertyStream(std::string_view format, const std::vector<Value>& va
 }
 
 std::unique_ptr<compound_document_s> parseWith(std::u16string_view name, const std::string& stream) {
-  TestCompound compound;
-  compound.stream(name, stream);
-  auto parsed = parseCompound(compound.build());
+  auto parsed = parseCompound(withStream(name, stream));
   EXPECT_EQ(parsed.result, kOfficeAnalysed);
   return std::move(parsed.document);
 }

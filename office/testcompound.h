@@ -190,3 +190,10 @@ class TestCompound {
   uint32_t sector_;
   std::vector<Entry> entries_;
 };
+
+// A file with one stream.
+inline std::string withStream(std::u16string_view name, std::string data) {
+  TestCompound compound;
+  compound.stream(name, std::move(data));
+  return compound.build();
+}

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "office/testcompound.h"
-#include "toolkit/testzip.h"
+#include "toolkit/testing.h"
 
 namespace {
 
@@ -26,11 +26,6 @@ std::string label(const std::string& text, size_t size) {
 std::string sharedStrings(uint32_t count, const std::string& strings) {
   return record(0xFC, le(count, 4) + le(count, 4) + strings);
 }
-std::string times(size_t count, const std::string& text) {
-  std::string all;
-  while (count--) all += text;
-  return all;
-}
 
 TEST(Workbook, KeepsABoundedNumberOfRecords) {
   const std::string text = formula(std::string("\x17\5\0hello", 8));
@@ -45,15 +40,15 @@ TEST(Workbook, KeepsABoundedNumberOfRecords) {
       {"nothing", kBof + record(0x0A, ""), 0, 0, 0, 0},
       {"hidden macros", kBof + sheet(2, 1), 0, 1, 0, 0,
        FlagSet<Flag>(Flag::boundsheetsFound) | Flag::veryHiddenSheet | Flag::excel40MacroSheetFound},
-      {"sheets", kBof + times(25, sheet(0, 0)), 0, 20, 0, 0,
+      {"sheets", kBof + copies(sheet(0, 0), 25), 0, 20, 0, 0,
        FlagSet<Flag>(Flag::boundsheetsFound) | Flag::boundsheetsCountLimitReached},
-      {"formulas", kBof + formula("\x1E\1") + times(31, text), 30, 0, 0, 0,
+      {"formulas", kBof + formula("\x1E\1") + copies(text, 31), 30, 0, 0, 0,
        FlagSet<Flag>(Flag::formulasFound) | Flag::formulasCountLimitReached},
       {"empty text", kBof + formula(std::string("\x17\0\0", 3)) + text, 0, 0, 0, 0, Flag::invalidWorkbook},
       {"label", kBof + label("abc", 3) + label("abc", 4) + text, 0, 0, 1, 0,
        FlagSet<Flag>(Flag::labelsFound) | Flag::invalidWorkbook},
       {"short label", kBof + record(0x204, "1234567") + text, 0, 0, 0, 0, Flag::invalidWorkbook},
-      {"strings", kBof + sharedStrings(100, times(100, string)), 0, 0, 0, 30,
+      {"strings", kBof + sharedStrings(100, copies(string, 100)), 0, 0, 0, 30,
        FlagSet<Flag>(Flag::sstStringsFound) | Flag::sstStringsCountLimitReached},
       {"a string that doesn't fit hides nothing", kBof + sharedStrings(2, string + le(9, 2) + "UTF") + text,
        1, 0, 0, 1, FlagSet<Flag>(Flag::sstStringsFound) | Flag::formulasFound},
@@ -61,9 +56,7 @@ TEST(Workbook, KeepsABoundedNumberOfRecords) {
       {"cut", kBof + text + "\6", 1, 0, 0, 0, FlagSet<Flag>(Flag::formulasFound) | Flag::invalidWorkbook},
   };
   for (const auto& c : cases) {
-    TestCompound compound;
-    compound.stream(u"Workbook", c.stream);
-    const auto document = parseCompound(compound.build()).document;
+    const auto document = parseCompound(withStream(u"Workbook", c.stream)).document;
     EXPECT_EQ(document->flags, c.flags | Flag::missingStreamSummaryInformation) << c.what;
     const workbook_s workbook = document->workbook.value_or(workbook_s());
     EXPECT_EQ(workbook.formulas.size(), c.formulas) << c.what;

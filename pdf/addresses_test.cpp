@@ -69,17 +69,17 @@ TEST(PdfAddresses, LinksAreReadAsAReaderSeesThem) {
 
 TEST(PdfAddresses, StopAtTheirLimits) {
   const std::string link = object(1, "<</URI(http://a)>>");
-  const auto many = analysed(repeated(link, 101));
+  const auto many = analysed(copies(link, 101));
   EXPECT_EQ(many->uris.size(), 100u);
   EXPECT_TRUE(many->flags.has(PdfFlag::uriCountLimitReached));
-  EXPECT_FALSE(analysed(repeated(link, 100))->flags.has(PdfFlag::uriCountLimitReached));
+  EXPECT_FALSE(analysed(copies(link, 100))->flags.has(PdfFlag::uriCountLimitReached));
 
   // Those of one stream are all kept.
-  const std::string text = repeated("ab@c.org ", 40);
+  const std::string text = copies("ab@c.org ", 40);
   const auto document = analysed(streamObject(1, "/A 1", text) + streamObject(2, "/A 1", "cd@e.org"));
   EXPECT_EQ(document->emailsInStreams.size(), 40u);
   EXPECT_TRUE(document->flags.has(PdfFlag::emailStreamCountLimitReached));
-  EXPECT_EQ(analysed(streamObject(1, "/A 1", repeated(text, 300)))->emailsInStreams.size(), 10000u);
+  EXPECT_EQ(analysed(streamObject(1, "/A 1", copies(text, 300)))->emailsInStreams.size(), 10000u);
 }
 
 TEST(PdfAddresses, EmailsInStreamsAreFoundAroundTheirSigns) {

@@ -48,7 +48,7 @@ TEST(PdfFilters, ASpentBudgetIsMalicious) {
   const std::pair<const char*, std::string> cases[] = {{"FlateDecode", deflated(std::string(5000, 'x'))},
                                                        {"ASCIIHexDecode", std::string(5000, '4')},
                                                        {"ASCII85Decode", std::string(600, 'z') + "~>"},
-                                                       {"RunLengthDecode", repeated("\x81x", 20)}};
+                                                       {"RunLengthDecode", copies("\x81x", 20)}};
   for (const auto& [filter, data] : cases) {
     Budget budget(2000);
     std::string out;

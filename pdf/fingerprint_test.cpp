@@ -19,7 +19,7 @@ TEST(PdfFingerprint, TellsFeaturesAndObjects) {
       {object(1, "<</Type/Pages/Count 2>>") + object(2, "<</Subtype/Image/URI(mailto:a@bc.de)/JS(x)>>") +
            object(3, "<</Type/ObjStm>>"),
        "PIUEOJsm:Pio"},
-      {repeated(object(1, "5") + object(1, "<</Type/Annot/Subtype/Text>>"), 150),
+      {copies(object(1, "5") + object(1, "<</Type/Annot/Subtype/Text>>"), 150),
        "piueojsm:" + std::string(100, 't')},
       {"nothing", "piueojsm:"},
   };

@@ -31,39 +31,39 @@ TEST(Pdf, WithoutInputNothingIsWritten) {
 
 // Each took minutes or gigabytes once the work or memory grew faster than the file.
 TEST(Pdf, HostileDocumentsAreAnalysedSoon) {
-  const std::string objects = repeated("7 0 obj 5 endobj ", 9000);
-  const std::string index = "/Index[" + repeated("0 9999 ", 140) + "]";
+  const std::string objects = copies("7 0 obj 5 endobj ", 9000);
+  const std::string index = "/Index[" + copies("0 9999 ", 140) + "]";
   const std::string big = streamObject(1, "/A 1", std::string(4 << 20, 'x'));
   std::string scripts;
   for (int i = 10; i < 2000; ++i)
     scripts += object(i, "<</JS(this.subject a" + std::to_string(i) + ".rawValue b[c].subject)>>");
   const std::string cases[] = {
       scripts + object(2, "<</Subject 1 0 R/Annots[2 0 R]/Subj 1 0 R>>") + big,
-      repeated("7 0 obj<</JS 1 0 R>>endobj ", 5000) + big,
-      repeated("7 0 obj(textedit:///)endobj ", 4900) +
-          repeated(object(8, "<</URI 7 0 R/URI 7 0 R/URI 7 0 R>>"), 4900),
+      copies("7 0 obj<</JS 1 0 R>>endobj ", 5000) + big,
+      copies("7 0 obj(textedit:///)endobj ", 4900) +
+          copies(object(8, "<</URI 7 0 R/URI 7 0 R/URI 7 0 R>>"), 4900),
       object(2, "<</Type/Pages/Kids[3 0 R]>>") + big +
-          object(3, "<</Type/Page/Resources<</Font<</F 1>>>>/Contents[" + repeated("1 0 R ", 160) + "]>>"),
-      object(1, "<<" + repeated("/Title ", 2000) + ">>") + repeated("trailer<</Info 1 0 R>>", 30000),
-      "%PDF-1.0 " + objects + repeated("trailer<</A 1>>xref 0 1\n0000000001 00000 n \n", 9000),
-      streamObject(1, "/A 1", repeated("<script ", 1 << 19)),
-      streamObject(1, "/A 1", repeated("<script javascript a><</", 1 << 18)),
-      streamObject(1, "/A 1", repeated("a@", 1 << 21)),
-      repeated("trailer<<", 40000),
-      repeated("trailer<<<<>>", 30000),
-      repeated("trailer<<(", 40000),
-      repeated("xref ", 80000),
-      repeated("1 0 obj ", 50000),
-      repeated("1 0 obj<<(", 40000),
+          object(3, "<</Type/Page/Resources<</Font<</F 1>>>>/Contents[" + copies("1 0 R ", 160) + "]>>"),
+      object(1, "<<" + copies("/Title ", 2000) + ">>") + copies("trailer<</Info 1 0 R>>", 30000),
+      "%PDF-1.0 " + objects + copies("trailer<</A 1>>xref 0 1\n0000000001 00000 n \n", 9000),
+      streamObject(1, "/A 1", copies("<script ", 1 << 19)),
+      streamObject(1, "/A 1", copies("<script javascript a><</", 1 << 18)),
+      streamObject(1, "/A 1", copies("a@", 1 << 21)),
+      copies("trailer<<", 40000),
+      copies("trailer<<<<>>", 30000),
+      copies("trailer<<(", 40000),
+      copies("xref ", 80000),
+      copies("1 0 obj ", 50000),
+      copies("1 0 obj<<(", 40000),
       "1" + std::string(400000, ' ') + "0 obj 5 endobj",
-      repeated("1 0 obj<</A 1>>stream  ", 20000),
-      "1 0 obj<<" + repeated("/Type(", 60000),
-      streamObject(1, "/Filter[/RL/RL/RL/RL]", repeated("\x81\x81", 200000)),
+      copies("1 0 obj<</A 1>>stream  ", 20000),
+      "1 0 obj<<" + copies("/Type(", 60000),
+      streamObject(1, "/Filter[/RL/RL/RL/RL]", copies("\x81\x81", 200000)),
       streamObject(1, "/Filter[/A85/A85/A85]", std::string(400000, 'z') + "~>"),
       streamObject(1, "/Filter[/Fl/Fl/Fl]", deflated(deflated(deflated(std::string(5 << 20, 'x'))))),
       streamObject(1, "/Type/XRef/W[0 0 0]/Size 2147483647", "abc"),
       objects + streamObject(1, "/Type/XRef/W[0 0 1]/Size 9" + index, std::string(400000, '\0')),
-      streamObject(1, "/Type/ObjStm/N 2147483647/First 4", repeated("1 1 ", 100000)),
+      streamObject(1, "/Type/ObjStm/N 2147483647/First 4", copies("1 1 ", 100000)),
   };
   for (const std::string& text : cases) {
     pdf_document_s* document = nullptr;

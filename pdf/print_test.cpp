@@ -8,13 +8,10 @@
 namespace {
 
 std::string printed(const pdf_document_s& document, uint8_t options) {
-  const std::unique_ptr<std::FILE, int (*)(std::FILE*)> file(std::tmpfile(), std::fclose);
-  Dump out(file.get());
-  print(out, document, options);
-  std::string text(static_cast<size_t>(std::ftell(file.get())), '\0');
-  std::rewind(file.get());
-  EXPECT_EQ(std::fread(text.data(), 1, text.size(), file.get()), text.size());
-  return text;
+  return written([&](std::FILE* file) {
+    Dump out(file);
+    print(out, document, options);
+  });
 }
 
 TEST(PdfPrint, ShowsWhatIsAskedFor) {

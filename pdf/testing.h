@@ -1,14 +1,13 @@
 // Helpers of the tests.
 #pragma once
 
-#include <zlib.h>
-
 #include <functional>
 #include <memory>
 #include <random>
 #include <string>
 
 #include "pdf/steps.h"
+#include "toolkit/testing.h"
 
 // A document of this text, of which nothing has been read yet. `change` may change its settings.
 inline pdf_document_s documentOf(std::string_view text,
@@ -16,23 +15,6 @@ inline pdf_document_s documentOf(std::string_view text,
   const auto config = std::make_shared<pdf_config_s>();
   if (change) change(*config);
   return pdf_document_s(text, config);
-}
-
-inline std::string deflated(const std::string& data) {
-  std::string out(compressBound(data.size()), '\0');
-  uLongf size = out.size();
-  compress(reinterpret_cast<Bytef*>(out.data()), &size, reinterpret_cast<const Bytef*>(data.data()),
-           data.size());
-  out.resize(size);
-  return out;
-}
-
-// Copies of a text, one behind the other.
-inline std::string repeated(std::string_view text, size_t times) {
-  std::string out;
-  out.reserve(text.size() * times);
-  while (times--) out += text;
-  return out;
 }
 
 // An object with a stream.

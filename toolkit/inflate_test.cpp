@@ -1,21 +1,13 @@
 #include "toolkit/inflate.h"
 
 #include <gtest/gtest.h>
-#include <zlib.h>
 
 #include <algorithm>
 #include <random>
 
-namespace {
+#include "toolkit/testing.h"
 
-std::string deflated(const std::string& data) {
-  uLongf size = compressBound(static_cast<uLong>(data.size()));
-  std::string out(size, '\0');
-  compress(reinterpret_cast<Bytef*>(out.data()), &size, reinterpret_cast<const Bytef*>(data.data()),
-           static_cast<uLong>(data.size()));
-  out.resize(size);
-  return out;
-}
+namespace {
 
 TEST(InflateTest, GivesWhatAStreamHasWithinItsLimits) {
   const std::string text = "Some text, and some more text behind the text.";

@@ -7,6 +7,8 @@
 #include <string>
 #include <vector>
 
+#include "toolkit/testing.h"
+
 struct ZipMember {
   std::string name;
   std::string data;
@@ -15,27 +17,6 @@ struct ZipMember {
   int64_t declared = -1;  // size in the directory, where it isn't the real one
   uint32_t checksumError = 0;
 };
-
-// Little-endian.
-inline std::string le(uint64_t value, size_t bytes) {
-  std::string out;
-  for (; bytes; --bytes, value >>= 8) out += static_cast<char>(value);
-  return out;
-}
-
-inline std::string deflated(const std::string& data) {
-  std::string out(data.size() + 100, '\0');
-  z_stream zlib{};
-  deflateInit2(&zlib, 9, Z_DEFLATED, -MAX_WBITS, 8, Z_DEFAULT_STRATEGY);
-  zlib.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(data.data()));
-  zlib.avail_in = static_cast<uInt>(data.size());
-  zlib.next_out = reinterpret_cast<Bytef*>(out.data());
-  zlib.avail_out = static_cast<uInt>(out.size());
-  deflate(&zlib, Z_FINISH);
-  out.resize(zlib.total_out);
-  deflateEnd(&zlib);
-  return out;
-}
 
 // An archive of which tests damage single fields.
 struct TestZip {
@@ -55,7 +36,11 @@ inline TestZip testZip(const std::vector<ZipMember>& members) {
   std::string directory;
   std::vector<std::string> headers;
   for (auto m = members.rbegin(); m != members.rend(); ++m) {
-    const std::string packed = m->method == 8 ? deflated(m->data) : m->data;
+    std::string packed = m->data;
+    if (m->method == 8) {
+      packed = deflated(m->data);
+      packed = packed.substr(2, packed.size() - 6);
+    }
     const auto checksum = static_cast<uint32_t>(
         crc32(0, reinterpret_cast<const Bytef*>(m->data.data()), static_cast<uInt>(m->data.size())));
     const std::string about = le(20, 2) + le(m->flags, 2) + le(m->method, 2) + le(0, 4);
