@@ -6,6 +6,16 @@
 
 #include "core/tblock.h"
 
+// Whether a byte is in one of these classes of BitChars.
+inline bool isAny(uint8_t c, uint32_t classes) {
+  return (BitChars[c] & classes) != 0;
+}
+
+// The start of a text, up to the first c; all of it without one.
+inline TBLOCK textBefore(TBLOCK text, char c) {
+  return TBLOCK::BlockBeforeChar(text, c);
+}
+
 // Cuts off the start of a text, up to the first byte that fits.
 template <class Test>
 TBLOCK cutBefore(TBLOCK& text, Test stop) {
@@ -17,8 +27,8 @@ TBLOCK cutBefore(TBLOCK& text, Test stop) {
 // Cuts off the next word, a run of bytes that are in none of these classes of BitChars; empty when there is
 // none.
 inline TBLOCK nextWord(TBLOCK& text, uint32_t separators) {
-  cutBefore(text, [=](uint8_t c) { return !(BitChars[c] & separators); });
-  return cutBefore(text, [=](uint8_t c) { return (BitChars[c] & separators) != 0; });
+  cutBefore(text, [=](uint8_t c) { return !isAny(c, separators); });
+  return cutBefore(text, [=](uint8_t c) { return isAny(c, separators); });
 }
 
 // The two below serve cursors that ask again and again on their way through a text: asked in rising order

@@ -5,6 +5,7 @@
 #include "fingerprints/pdf.h"
 #include "fingerprints/rtf.h"
 #include "fingerprints/textsearch.h"
+#include "toolkit/vbadecompress.h"
 
 namespace {
 
@@ -53,7 +54,7 @@ void getAdnFromAttach(BLOCKPART& part, const ShapeContext& context, STR& shape, 
   } else if (part.fileKind == fkOle) {
     if (!context.messageCut) describeOffice(part.decodeContent(), context, shape, macros);
   } else if (part.imageKind == 'J' && length > 12) {
-    const TBLOCK image = part.decodeContent();
+    const TBLOCK image = part.decodeContent();  // first, since it tells whether the part is truncated
     describeJpeg(image, part.truncated, shape);
   } else if (part.imageKind == 'P') {
     const TBLOCK image = part.decodeContent();

@@ -28,7 +28,7 @@ constexpr struct SegmentKind {
               {0x00, 0xFF, "UNKN"}};
 
 uint32_t big16(TBLOCK segment, uint32_t offset) {
-  return static_cast<uint32_t>(segment[offset] << 8 | segment[offset + 1]);
+  return numberAt<uint16_t>(segment.view().data() + offset, std::endian::big);
 }
 
 std::string decimal(uint32_t number) {

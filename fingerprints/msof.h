@@ -1,13 +1,11 @@
 // The older fingerprint of Office documents.
 #pragma once
 
-#include <cstdint>
-
 #include "core/str.h"
 #include "core/strvect.h"
 #include "core/tblock.h"
 #include "dictionary/hstuff.h"
-#include "toolkit/vbadecompress.h"
+#include "toolkit/budget.h"
 
 // Appends to `fingerprint` what a compound file, be it an Office document or another, is made of, and to
 // `macros` the source of each. `section` has the texts that speak against a macro. Without `strict` a file

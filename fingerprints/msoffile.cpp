@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-using namespace std::string_view_literals;
+#include "toolkit/filetype.h"
 
 namespace {
 
@@ -63,7 +63,7 @@ const char* MsofFile::open() {
 }
 
 const char* MsofFile::checkHeader() const {
-  if (!header_.starts_with("\xD0\xCF\x11\xE0\xA1\xB1\x1A\xE1"sv)) return ":BAD-MAGIC";
+  if (fileType(header_) != FileType::compound) return ":BAD-MAGIC";
   if (header_.find_first_not_of('\0', 8) < 24) return ":BAD-CLSID";
   if (header<uint16_t>(28) != 0xFFFE) return ":BAD-BO";
   const auto minor = header<uint16_t>(24), major = header<uint16_t>(26), sectorShift = header<uint16_t>(30);

@@ -18,7 +18,7 @@ constexpr struct {
                  {".xls)/EF", "PDF:Exploit:Xls"}};
 
 TBLOCK cutWord(TBLOCK& text) {
-  return cutBefore(text, [](uint8_t c) { return (BitChars[c] & bitWhiteSpace) != 0; });
+  return cutBefore(text, [](uint8_t c) { return isAny(c, bitWhiteSpace); });
 }
 
 // What stands before a word, or all; `text` moves behind the word.
@@ -34,7 +34,7 @@ TBLOCK cutBeforeWord(TBLOCK& text, std::string_view word, bool* found = nullptr)
 void addShortName(TBLOCK name, STR& out) {
   const size_t start = out.size();
   for (const uint8_t c : name) {
-    if (BitChars[c] & bitUpper) out += static_cast<char>(c);
+    if (isAny(c, bitUpper)) out += static_cast<char>(c);
   }
   if (out.size() - start > 1) return;
   out.resize(start);
@@ -49,7 +49,7 @@ void describeObject(TBLOCK object, STR& out) {
     cutBefore(names, [](uint8_t c) { return c == '/'; });
     if (names.empty()) break;
     names.advance(1);
-    const TBLOCK name = cutBefore(names, [](uint8_t c) { return !(BitChars[c] & bitLetter); });
+    const TBLOCK name = cutBefore(names, [](uint8_t c) { return !isAny(c, bitLetter); });
     if (name.empty()) continue;
     if (!first) out += ',';
     first = false;
@@ -77,7 +77,7 @@ void AdnFromBlockPDF(TBLOCK document, const REGEXPOOL* pool, STR& fingerprint) {
   TBLOCK::AppendBlockToStr(cutWord(rest), fingerprint);
   const REGEX object(REGEXPOOL::_PDF_STUFF, pool);
   for (rest = rest.leftTrimmed(); !rest.empty(); rest = rest.leftTrimmed()) {
-    if (BitChars[rest.front()] & bitDigit && object.match(rest) == 0) {
+    if (isAny(rest.front(), bitDigit) && object.match(rest) == 0) {
       describeObject(cutBeforeWord(rest, "endobj"), fingerprint);
     } else {
       cutWord(rest);

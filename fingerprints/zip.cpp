@@ -2,13 +2,14 @@
 
 #include <algorithm>
 
+#include "core/compare.h"
 #include "fingerprints/eicar.h"
 #include "fingerprints/msof.h"
 #include "fingerprints/rtf.h"
 #include "fingerprints/textsearch.h"
+#include "toolkit/filetype.h"
+#include "toolkit/vbadecompress.h"
 #include "toolkit/zip.h"
-
-using namespace std::string_view_literals;
 
 namespace {
 
@@ -16,16 +17,11 @@ constexpr uint32_t kDeepest = 5;     // archives within archives that are opened
 constexpr size_t kMostMembers = 21;  // that are looked at, where there are several
 
 bool isZip(TBLOCK data) {
-  return std::ranges::any_of(std::initializer_list<const char*>{"PK\3\4", "PK\5\6", "PK\7\x8"},
-                             [=](const char* start) { return TBLOCK::IsBlockPrefixedByStr(data, start); });
+  return beginsWithAny(data, {"PK\3\4", "PK\5\6", "PK\7\x8"});
 }
 
 bool hasAny(std::string_view name, std::initializer_list<std::string_view> parts) {
   return std::ranges::any_of(parts, [=](std::string_view part) { return name.find(part) != name.npos; });
-}
-
-bool containsAny(TBLOCK data, std::initializer_list<std::string_view> texts) {
-  return std::ranges::any_of(texts, [=](std::string_view text) { return containsFolded(data, text); });
 }
 
 uint32_t countFolded(TBLOCK text, std::string_view word) {
@@ -126,7 +122,7 @@ class ZipWalk {
       if (depth < kDeepest) walk(file, depth + 1);
     } else if (starts("MZ")) {
       fingerprint_ += ":MZ";
-    } else if (file.view().starts_with("\xD0\xCF\x11\xE0\xA1\xB1\x1A\xE1"sv)) {
+    } else if (fileType(file.view()) == FileType::compound) {
       describeOffice(file, true);
     } else if (starts("{\\rt")) {
       AdnFromBlockRTF(file, fingerprint_);

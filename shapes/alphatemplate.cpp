@@ -9,15 +9,12 @@
 #include "core/runs.h"
 #include "core/scanlimits.h"
 #include "mime/maildate.h"
+#include "shapes/domainname.h"
 #include "shapes/trigrams.h"
 
 namespace {
 
 constexpr uint32_t separators = bitWordBreak | bitWhiteSpace | bitNonBreaking | bitUseless;
-
-bool isAny(uint8_t c, uint32_t classes) {
-  return (BitChars[c] & classes) != 0;
-}
 
 // What a text begins with, up to a byte of these classes.
 TBLOCK until(TBLOCK text, uint32_t classes) {
@@ -35,8 +32,7 @@ class Correspondents {
   void add(const std::string& macro, const TMAILBOX& box, bool withName) {
     if (box.address.empty()) return;
     const TBLOCK address = shortened(box.address), name = shortened(box.name);
-    const int64_t at = address.find('@');
-    const TBLOCK local = at < 0 ? address : address.first(static_cast<uint32_t>(at));
+    const TBLOCK local = UserOf(address);
     add(address, "{" + macro + "}", 1);
     add(local, "{" + macro + "_user}");
     TBLOCKVECT parts;

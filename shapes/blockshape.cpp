@@ -15,10 +15,6 @@ namespace {
 
 constexpr int64_t kDay = 86400, kMonth = 30 * kDay;
 
-bool isAny(uint8_t c, uint32_t classes) {
-  return (BitChars[c] & classes) != 0;
-}
-
 // Cuts off the bytes that a text begins, or ends, with.
 TBLOCK cutStart(TBLOCK& text, uint32_t classes) {
   return cutBefore(text, [=](uint8_t c) { return !isAny(c, classes); });

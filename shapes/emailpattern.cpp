@@ -12,10 +12,6 @@ namespace {
 
 constexpr ByteSet separators(std::string_view(" ,;.:!?\"&=<>(){}[]/\\+*~@#"));
 
-bool isAny(uint8_t c, uint32_t classes) {
-  return (BitChars[c] & classes) != 0;
-}
-
 // The words met so far, by which later ones are told.
 class SeenWords {
  public:

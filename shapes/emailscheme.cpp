@@ -4,10 +4,13 @@
 #include <string_view>
 #include <vector>
 
+#include "core/compare.h"
 #include "core/hashfile.h"
+#include "core/runs.h"
 #include "core/scanlimits.h"
 #include "core/str.h"
 #include "core/tblockvect.h"
+#include "shapes/domainname.h"
 #include "shapes/trigrams.h"
 
 namespace {
@@ -22,15 +25,10 @@ constexpr const char* RoleWordList[] = {
     "actu",          "quotidien", "hebdo",   "mensuel", "lettre",  "liste",    "client",
     "vente",         "abonn",     "facteur", "reserv",  "diffus",  "result",   "mktg"};
 
-TBLOCK localPart(TBLOCK address) {
-  const int64_t at = address.find('@');
-  return at < 0 ? address : address.first(static_cast<uint32_t>(at));
-}
-
 // Without the number behind it.
 TBLOCK trimmedLocalPart(TBLOCK address) {
-  TBLOCK local = localPart(address);
-  while (!local.empty() && BitChars[local.back()] & (bitDot | bitDigit | bitDash)) --local.len;
+  TBLOCK local = UserOf(address);
+  while (!local.empty() && isAny(local.back(), bitDot | bitDigit | bitDash)) --local.len;
   return local;
 }
 
@@ -127,18 +125,16 @@ STR writeName(std::string_view scheme, const TBLOCKVECT& words) {
 }  // namespace
 
 bool CheckCommonEmail(const TMAILBOX& mailbox) {
-  const TBLOCK local = trimmedLocalPart(mailbox.address);
-  return std::any_of(std::begin(RoleWordList), std::end(RoleWordList),
-                     [&](const char* role) { return TBLOCK::IsBlockPrefixedByStr(local, role); });
+  return beginsWithAny(trimmedLocalPart(mailbox.address), RoleWordList);
 }
 
 int CheckEmailScheme(const TMAILBOX& mailbox) {
   const TBLOCK address = mailbox.address, name = mailbox.name;
   if (address.empty()) return 0;
   const TBLOCK local = trimmedLocalPart(address);
-  const TBLOCK host = address.from(localPart(address).len + 1);
+  const TBLOCK host = address.from(UserOf(address).len + 1);
 
-  const auto isDigit = [](uint8_t c) { return (BitChars[c] & bitDigit) != 0; };
+  const auto isDigit = [](uint8_t c) { return isAny(c, bitDigit); };
   if (name.all(bitWhiteSpace | bitDigit | bitParenthesis) &&
       std::count_if(name.begin(), name.end(), isDigit) > 8)
     return 1;  // a telephone number
@@ -163,8 +159,8 @@ int CheckEmailScheme(const TMAILBOX& mailbox) {
 }
 
 int CheckForgedMailBox(const TMAILBOX& mailbox) {
-  const TBLOCK local = localPart(mailbox.address);
-  if (local.len <= 5 || !local.all(bitAlpha | bitDigit) || BitChars[local.back()] & bitDigit ||
+  const TBLOCK local = UserOf(mailbox.address);
+  if (local.len <= 5 || !local.all(bitAlpha | bitDigit) || isAny(local.back(), bitDigit) ||
       TBLOCK::BlockContainsStr(local, "web") || TBLOCK::BlockContainsStr(local, "mail") ||
       CheckCommonEmail(mailbox))
     return 0;
@@ -200,7 +196,7 @@ int GetFallScheme(const TMAILBOX& mailbox) {
                                           "F_m_L", "F.mL", "F_mL", "FmL", "fm.L", "fm_L", "f_m_L", "f.mL"};
   constexpr uint32_t schemesOfTwo = 7;
 
-  const TBLOCK local = localPart(mailbox.address), name = mailbox.name;
+  const TBLOCK local = UserOf(mailbox.address), name = mailbox.name;
   if (local.len <= 3 || name.empty()) return 0;
   for (const char* role : RoleWordList)
     if (TBLOCK::BlockContainsStr(name, role) || TBLOCK::BlockContainsStr(local, role)) return -1;
@@ -209,7 +205,7 @@ int GetFallScheme(const TMAILBOX& mailbox) {
   TBLOCK::GetBlockWordList(name, words, wordSeps, UINT32_MAX);
   if (words.count() < 2) return 0;
   for (const TBLOCK word : words)
-    if (!(BitChars[word.front()] & bitUpper) || (word.len > 1 && word.all(bitUpper | bitDigit))) return 0;
+    if (!isAny(word.front(), bitUpper) || (word.len > 1 && word.all(bitUpper | bitDigit))) return 0;
 
   const bool three = words.count() == 3;
   const STR initials = writeName("fm", words);

@@ -6,6 +6,7 @@
 #include <ctime>
 
 #include "core/enclosed.h"
+#include "core/runs.h"
 #include "regex/regex.h"
 
 namespace {
@@ -15,11 +16,6 @@ bool readHex(TBLOCK digits, uint32_t& value) {
   if (!digits.all(bitHexa)) return false;
   value = hexWord(digits);
   return true;
-}
-
-TBLOCK before(TBLOCK text, char c) {
-  const int64_t at = text.find(c);
-  return at < 0 ? text : text.first(static_cast<uint32_t>(at));
 }
 
 // Cuts what follows the last c off the text, with c; all of the text when there is none, which then stays.
@@ -93,7 +89,7 @@ void TMIMEOLEID::parse(TBLOCK id, const BLOCKDATE& date) {
   value = Unenclosed(id, '<', '>');
   if (BlockMatchRegex(value, REGEXPOOL::_MimeOleIdRegexNotHexa, pool)) return;
   isMimeOle = true;
-  if (before(value, '@').len <= 15) return;
+  if (textBefore(value, '@').len <= 15) return;
   if (BlockMatchRegex(value, REGEXPOOL::_MimeOleIdRegex, pool) == 1) {
     flags = notHexadecimal;
     return;
@@ -113,7 +109,7 @@ void TMIMEOLEID::parse(TBLOCK id, const BLOCKDATE& date) {
   stamp = win2posix_time(fileTime);
   if (isFarFromDate(fileTime, stamp, date)) flags |= farFromDate;
 
-  const TBLOCK tail = before(rest, '@');
+  const TBLOCK tail = textBefore(rest, '@');
   uint32_t reversed;
   if (tail.len != 8 || !readHex(tail, reversed)) {
     flags |= malformed;
@@ -131,7 +127,7 @@ void TMIMEOLEBOUND::parse(TBLOCK boundary, const BLOCKDATE& date, int32_t zoneOf
   found = true;
   value = boundary;
 
-  TBLOCK rest = before(boundary, '@');
+  TBLOCK rest = textBefore(boundary, '@');
   TBLOCK low = cutAfterLast(rest, '_');
   forged = true;  // until all of it is read
   if (!readHex(cutAfterLast(rest, '_'), counter)) return;

@@ -17,8 +17,8 @@ bool IsRussianWord(TBLOCK w) {
 int CharFreq(TBLOCK b) {
   uint64_t vowels = 0, letters = 0;
   for (const uint8_t c : b) {
-    vowels += (BitChars[c] & bitVowel) != 0;
-    letters += (BitChars[c] & bitAlpha) != 0;
+    vowels += isAny(c, bitVowel);
+    letters += isAny(c, bitAlpha);
   }
   return letters ? static_cast<int>(vowels * 100 / letters) : 50;
 }
@@ -36,14 +36,14 @@ int HighCharCount(TBLOCK b) {
 }
 
 bool IsRandomBlock(TBLOCK b, int) {
-  const auto isAlpha = [](uint8_t c) { return (BitChars[c] & bitAlpha) != 0; };
+  const auto isAlpha = [](uint8_t c) { return isAny(c, bitAlpha); };
   while (!b.empty() && !isAlpha(b.front())) b.advance(1);
   while (!b.empty() && !isAlpha(b.back())) --b.len;
   return b.len > 5 && DibitWordScore(b) > 7;
 }
 
 bool CheckRandomWords(TBLOCK text, int) {
-  const auto isSep = [](uint8_t c) { return (BitChars[c] & bitWordSep) != 0; };
+  const auto isSep = [](uint8_t c) { return isAny(c, bitWordSep); };
   while (!text.empty()) {
     if (IsRandomBlock(cutBefore(text, isSep))) return true;
     text.advance(1);

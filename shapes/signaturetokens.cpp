@@ -3,18 +3,14 @@
 #include <algorithm>
 #include <string>
 
+#include "core/compare.h"
 #include "core/runs.h"
 #include "shapes/trigrams.h"
 
 namespace {
 
 bool isWordSep(uint8_t c) {
-  return BitChars[c] & bitWordSep;
-}
-
-bool containsAny(TBLOCK b, std::initializer_list<const char*> texts) {
-  return std::any_of(texts.begin(), texts.end(),
-                     [&](const char* s) { return TBLOCK::BlockContainsStr(b, s); });
+  return isAny(c, bitWordSep);
 }
 
 auto count(TBLOCK b, char c) {
@@ -76,7 +72,7 @@ bool IsBlockRandomSignature(TBLOCK token) {
       (token.find('@') >= 0 && token.find('.') >= 0))
     return false;
 
-  const auto trims = [](uint8_t c) { return BitChars[c] & (bitQuote | bitWordSep); };
+  const auto trims = [](uint8_t c) { return isAny(c, bitQuote | bitWordSep); };
   while (!token.empty() && trims(token.front())) token.advance(1);
   while (!token.empty() && trims(token.back())) --token.len;
   if (const int64_t dot = token.find('.'); dot >= 0) {

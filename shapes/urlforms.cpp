@@ -1,5 +1,6 @@
 #include "shapes/urlforms.h"
 
+#include "content/url.h"
 #include "content/urlmask.h"
 #include "core/runs.h"
 

@@ -1,9 +1,9 @@
 // The forms of a URL that rules match: without personal data, case, fragment, query and deeper directories.
 #pragma once
 
-#include "content/url.h"
 #include "core/strvect.h"
 #include "core/tblockvect.h"
+#include "dictionary/hstuff.h"
 
 // Without its fragment and the "/", "?" and "\" at its end.
 TBLOCK UrlWithoutFragment(TBLOCK url);

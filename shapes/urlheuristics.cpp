@@ -3,19 +3,15 @@
 #include <algorithm>
 
 #include "core/compare.h"
+#include "core/runs.h"
 #include "shapes/trigrams.h"
 
 namespace {
 
-TBLOCK before(TBLOCK text, char c) {
-  const int64_t at = text.find(c);
-  return at < 0 ? text : text.first(static_cast<uint32_t>(at));
-}
-
 // The last two labels of a URL's host.
 TBLOCK StripHttpPrefix(TBLOCK url) {
   if (TBLOCK::IsBlockPrefixedByStr(url, "http://")) url.advance(7);
-  const TBLOCK host = before(url, '/');
+  const TBLOCK host = textBefore(url, '/');
   uint32_t start = host.len;
   for (int dots = 0; start; --start)
     if (host[start - 1] == '.' && ++dots == 2) break;
@@ -47,7 +43,7 @@ bool CheckRandomUrl(const TBLOCKURL& url, TBLOCK cdn) {
   int letterAfterDigit = 0;
   if (TBLOCK::IsBlockPrefixedByStr(rest, "www.")) rest = {};
   while (!rest.empty() && (url.domain.empty() || !TBLOCK::EqualFolded(rest, url.domain))) {
-    const TBLOCK label = before(rest, '.');
+    const TBLOCK label = textBefore(rest, '.');
     rest.advance(label.len + 1);
     if (label.all(bitHexa)) continue;
     if (BadSeqCount(label) > 2) return true;
