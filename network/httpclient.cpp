@@ -112,25 +112,29 @@ HTTP_client_session* HTTPclient::sendToAny(std::span<const sockaddr_in> peers, c
   return nullptr;
 }
 
+HTTP_client_session* HTTPclient::takeSession(int descriptor, const sockaddr_in& peer, void* user) {
+  if (used_ < sessions_.size()) {
+    const auto next = [&] { return (cursor_ + 1) % sessions_.size(); };
+    while (sessions_[cursor_].descriptor >= 0) cursor_ = next();
+    Session& session = sessions_[cursor_];
+    session.slot = reactor.Add(descriptor, &session, poll_idle);
+    if (session.slot) {
+      session.descriptor = descriptor;
+      session.peer = peer;
+      session.user = user;
+      ++used_;
+      cursor_ = next();
+      return &session;
+    }
+  }
+  closeSocket(descriptor);
+  return nullptr;
+}
+
 HTTP_client_session* HTTPclient::Send(int descriptor, const sockaddr_in& peer, const char* url,
                                       HTTP_commande method, void* user, Session* session, const char* proxy) {
-  if (!session) {
-    const auto next = [&] { return (cursor_ + 1) % sessions_.size(); };
-    if (used_ < sessions_.size()) {
-      while (sessions_[cursor_].descriptor >= 0) cursor_ = next();
-      session = &sessions_[cursor_];
-      session->slot = reactor.Add(descriptor, session, poll_idle);
-    }
-    if (!session || !session->slot) {
-      closeSocket(descriptor);
-      return nullptr;
-    }
-    session->descriptor = descriptor;
-    session->peer = peer;
-    session->user = user;
-    ++used_;
-    cursor_ = next();
-  }
+  if (!session) session = takeSession(descriptor, peer, user);
+  if (!session) return nullptr;
 
   session->url = url;
   const UrlParts parts = split(session->url);

@@ -113,6 +113,8 @@ class HTTPclient : public PollManager {
 
   Session* sendToAny(std::span<const sockaddr_in> peers, const char* url, HTTP_commande method, void* user,
                      Session* session, const char* proxy);
+  // A free session for a new socket; null, and the socket closed, when there is none.
+  Session* takeSession(int descriptor, const sockaddr_in& peer, void* user);
   void shakeHands(Session& session);
   void askTunnel(Session& session);
   void sendRequest(Session& session);

@@ -84,6 +84,7 @@ bool compound_directory_s::check() {
 }
 
 bool compound_directory_s::buildTree() {
+  constexpr uint32_t marks = 0xFFFFFFFB;  // from here on an id stands for no entry
   struct Link {
     uint32_t id;
     compound_dir_entry_s* parent;
@@ -105,7 +106,7 @@ bool compound_directory_s::buildTree() {
   while (!open.empty()) {
     const Link link = open.back();
     open.pop_back();
-    if (link.id >= compound_dir_entry_s::kNone - 4) continue;
+    if (link.id >= marks) continue;
     if (link.id >= entryCount) return false;
     if (link.id >= entries.size()) continue;
     auto& entry = entries[link.id];

@@ -106,7 +106,7 @@ std::optional<pdf_stream_s> readStream(std::string_view text) {
 }
 
 // The filters that a dictionary names: one, or those of an array. Unknown ones are left out.
-PdfFilters readFilters(std::string_view dictionary) {
+PdfFilters filtersOf(std::string_view dictionary) {
   PdfFilters filters;
   const auto add = [&](std::string_view name) {
     const pdf_filter_s* filter = pdf_filter(name);
@@ -123,6 +123,46 @@ PdfFilters readFilters(std::string_view dictionary) {
     if (!array.empty() || add(PdfCursor(dictionary).name())) break;
   }
   return filters;
+}
+
+// Reads the dictionary of an object's body. Answers what the stream is looked for in: all behind it.
+std::string_view readDictionary(pdf_document_s& document, pdf_object_s& object) {
+  const size_t begin = object.body.find("<<");
+  if (begin == object.body.npos) return object.body;
+  const std::string_view text = object.body.substr(begin + 2);
+  const PdfDictionary dictionary = extract_dictionary(text, document.config->dictMaxSize);
+  const PdfPlainDictionary plain = plain_dictionary(document, dictionary.text);
+  object.dictionary = plain.text;
+  object.hexDictEscapes = plain.escapes;
+  object.hexDictPercent = plain.percent;
+  if (plain.hadComment) object.flags.set(PdfObjectFlag::commentInDictionary);
+  if (!object.dictionary.empty() && !dictionary.complete) object.flags.set(PdfObjectFlag::incompleteObject);
+  // The word may stand in the dictionary too, in the name of a font or in a title.
+  return dictionary.complete ? text.substr(dictionary.end) : object.body;
+}
+
+void tellOptions(pdf_object_s& object) {
+  const auto tell = [&](PdfPattern key, PdfObjectFlag flag) {
+    if (pdf_regexp_get(key).find(object.dictionary)) object.flags.set(flag);
+  };
+  tell(PdfPattern::encryptToken, PdfObjectFlag::encryptedDocument);
+  tell(PdfPattern::linearizedOption, PdfObjectFlag::linearizedDocument);
+  tell(PdfPattern::decodeParmsOption, PdfObjectFlag::decodeParams);
+}
+
+// Reads the filters of the object's stream, and tells what they mean for the object.
+void readFilters(const pdf_config_s& config, pdf_object_s& object) {
+  PdfFilters& filters = object.stream->filters = filtersOf(object.dictionary);
+  if (!filters.empty()) object.stream->flags.set(PdfStreamFlag::encoded);
+  const auto& suspicious = config.objStmSuspiciousFilters;
+  for (const pdf_filter_s* filter : filters) {
+    if (filter->id == PdfFilterId::crypt) object.flags.set(PdfObjectFlag::encryptedObject);
+    if (filter->abbreviation) object.flags.set(PdfObjectFlag::filterAbbreviationFound);
+    if (object.type == PdfType::objStm &&
+        std::find(suspicious.begin(), suspicious.end(), filter->name) != suspicious.end()) {
+      object.flags.set(PdfObjectFlag::objectStreamWithSuspiciousFilter);
+    }
+  }
 }
 
 }  // namespace
@@ -185,45 +225,14 @@ pdf_object_s parse_object(pdf_document_s& document, std::string_view body, pdf_o
   object.flags = flags;
   if (!id.number) object.flags.set(PdfObjectFlag::malformedObj);
 
-  std::string_view behind = body;  // where the stream begins
-  const size_t begin = body.find("<<");
-  if (begin != body.npos) {
-    const std::string_view text = body.substr(begin + 2);
-    const PdfDictionary dictionary = extract_dictionary(text, document.config->dictMaxSize);
-    const PdfPlainDictionary plain = plain_dictionary(document, dictionary.text);
-    object.dictionary = plain.text;
-    object.hexDictEscapes = plain.escapes;
-    object.hexDictPercent = plain.percent;
-    if (plain.hadComment) object.flags.set(PdfObjectFlag::commentInDictionary);
-    if (!object.dictionary.empty() && !dictionary.complete) object.flags.set(PdfObjectFlag::incompleteObject);
-    // The word may stand in the dictionary too, in the name of a font or in a title.
-    if (dictionary.complete) behind = text.substr(dictionary.end);
-  }
+  object.stream = readStream(readDictionary(document, object));
   if (!object.dictionary.empty()) {
     readTypes(object);
-    const auto tell = [&](PdfPattern key, PdfObjectFlag flag) {
-      if (pdf_regexp_get(key).find(object.dictionary)) object.flags.set(flag);
-    };
-    tell(PdfPattern::encryptToken, PdfObjectFlag::encryptedDocument);
-    tell(PdfPattern::linearizedOption, PdfObjectFlag::linearizedDocument);
-    tell(PdfPattern::decodeParmsOption, PdfObjectFlag::decodeParams);
+    tellOptions(object);
   }
-
-  object.stream = readStream(behind);
   if (!object.stream) return object;
   if (object.stream->flags.has(PdfStreamFlag::malformedStream)) object.flags.set(PdfObjectFlag::malformedObj);
-  if (object.dictionary.empty()) return object;
-  PdfFilters& filters = object.stream->filters = readFilters(object.dictionary);
-  if (!filters.empty()) object.stream->flags.set(PdfStreamFlag::encoded);
-  const auto& suspicious = document.config->objStmSuspiciousFilters;
-  for (const pdf_filter_s* filter : filters) {
-    if (filter->id == PdfFilterId::crypt) object.flags.set(PdfObjectFlag::encryptedObject);
-    if (filter->abbreviation) object.flags.set(PdfObjectFlag::filterAbbreviationFound);
-    if (object.type == PdfType::objStm &&
-        std::find(suspicious.begin(), suspicious.end(), filter->name) != suspicious.end()) {
-      object.flags.set(PdfObjectFlag::objectStreamWithSuspiciousFilter);
-    }
-  }
+  if (!object.dictionary.empty()) readFilters(*document.config, object);
   return object;
 }
 

@@ -185,6 +185,10 @@ ZipResult ZipArchive::list() {
     }
   }
 
+  return readEntries(at);
+}
+
+ZipResult ZipArchive::readEntries(uint64_t at) {
   if (at > data_.size()) return ZipResult::damaged;
   while (at < data_.size() && !stands(data_, endRecord, at) && !stands(data_, endRecord64, at)) {
     const uint64_t size = headerSize(data_, at);

@@ -51,6 +51,7 @@ class ZipArchive {
 
  private:
   ZipResult list();
+  ZipResult readEntries(uint64_t at);
 
   std::string_view data_;
   uint64_t flags_ = 0;  // defects of the end record, by their names in print
