@@ -4,6 +4,7 @@
 
 #include "core/compare.h"
 #include "core/scanlimits.h"
+#include "shapes/domainname.h"
 
 namespace {
 
@@ -86,6 +87,34 @@ bool has(TBLOCK text, TBLOCK part) {
   return TBLOCK::FindFolded(text, part) >= 0;
 }
 
+STR joined(TBLOCK first, const char* sign, TBLOCK second) {
+  STR text(first);
+  text += sign;
+  text.add(second);
+  return text;
+}
+
+// --- The address or the Message-ID as a part of a link; the code of what is found ---
+
+int32_t findInLinks(const TLINKVECT& links, TBLOCK address, TBLOCK id) {
+  if (!links.count()) return 0;
+  const TBLOCK user = UserOf(address), domain = DomainOf(address);
+  const Mark plain(joined(user, "!", domain)), turned(joined(domain, ".-", user));
+  const Mark first(encipher(address, kFirstCipher)), second(encipherMostly(address, kSecondCipher));
+  const bool mayHoldId = id.find('@') == kIdLength;
+  for (const TLINKITEM& link : links) {
+    const TBLOCKURL& url = link.url;
+    const TBLOCK end = url.query.empty() ? fileOf(url) : url.query;
+    if (plain.isIn(end)) return 1;
+    if (first.isIn(end)) return 2;
+    if (second.isIn(end)) return 3;
+    if (turned.isIn(url.url)) return 7;
+    if (mayHoldId && isSame(url.domain, id.from(kIdLength + 1)) && has(url.url, id.first(kIdLength)))
+      return 8;
+  }
+  return 0;
+}
+
 // --- Parameters made for a recipient ---
 
 // The address with a digit in front, and check characters, chosen by that digit, where its last signs stand.
@@ -137,30 +166,7 @@ int32_t checkTracking(const TQXMSG& message) {
     return 0;
   const TLINKVECT& links = *message.links.linksInUse;
   const TIMGVECT& images = message.htmlContext.images;
-  TBLOCK domain = address;
-  const TBLOCK user = TBLOCK::BlockBeforeChar(domain, '@');
-  const auto joined = [](TBLOCK first, const char* sign, TBLOCK second) {
-    STR text(first);
-    text += sign;
-    text.add(second);
-    return text;
-  };
-
-  if (links.count()) {
-    const Mark plain(joined(user, "!", domain)), turned(joined(domain, ".-", user));
-    const Mark first(encipher(address, kFirstCipher)), second(encipherMostly(address, kSecondCipher));
-    const bool mayHoldId = id.find('@') == kIdLength;
-    for (const TLINKITEM& link : links) {
-      const TBLOCKURL& url = link.url;
-      const TBLOCK end = url.query.empty() ? fileOf(url) : url.query;
-      if (plain.isIn(end)) return 1;
-      if (first.isIn(end)) return 2;
-      if (second.isIn(end)) return 3;
-      if (turned.isIn(url.url)) return 7;
-      if (mayHoldId && isSame(url.domain, id.from(kIdLength + 1)) && has(url.url, id.first(kIdLength)))
-        return 8;
-    }
-  }
+  if (const int32_t code = findInLinks(links, address, id)) return code;
 
   const TBLOCK idStart = id.first(ScanLimits::messageId);
   for (const TIMGITEM& item : images) {
@@ -174,7 +180,8 @@ int32_t checkTracking(const TQXMSG& message) {
     return 5;
 
   if (!message.body.isHtml && links.count() <= kLinksOfPlainText) {
-    const STR dashed = joined(user, "--", domain), &base64 = message.mailboxes.recipientBase64;
+    const STR dashed = joined(UserOf(address), "--", DomainOf(address)),
+              &base64 = message.mailboxes.recipientBase64;
     if (!base64.empty() && std::ranges::any_of(links, [&](const TLINKITEM& link) {
           return has(link.url.url, base64.block()) || has(link.url.url, dashed.block());
         }))

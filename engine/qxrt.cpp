@@ -22,6 +22,14 @@ std::string withoutQueries(std::string_view text) {
   return shown;
 }
 
+// Adds to the log of the session's list, if there is one.
+void writeLog(HTTP_client_session& session, const char* what, std::string_view bytes) {
+  FILE* const log = listOf(session).log.get();
+  if (!log) return;
+  fprintf(log, "%p:%s %s", static_cast<void*>(&session), what, withoutQueries(bytes).c_str());
+  fflush(log);
+}
+
 }  // namespace
 
 QXRT::QXRT(std::shared_ptr<const HSTUFF> dictionary, const QxConfig* config)
@@ -85,10 +93,7 @@ int QXRT::Init(HTTP_client_session& session, _http_query& request) {
 }
 
 int QXRT::Log_session(std::string_view bytes, HTTP_client_session& session, bool sent) {
-  if (FILE* log = listOf(session).log.get()) {
-    fprintf(log, "%p:%s %s", static_cast<void*>(&session), sent ? ">>" : "<<", withoutQueries(bytes).c_str());
-    fflush(log);
-  }
+  writeLog(session, sent ? ">>" : "<<", bytes);
   return 0;
 }
 
@@ -118,10 +123,7 @@ int QXRT::ReceiveResponseEnd(HTTP_client_session& session) {
 }
 
 int QXRT::Failure(HTTP_client_session& session, std::string_view bytes) {
-  if (FILE* log = listOf(session).log.get()) {
-    fprintf(log, "%p: Failure: %s\n", static_cast<void*>(&session), withoutQueries(bytes).c_str());
-    fflush(log);
-  }
+  writeLog(session, " Failure:", std::string(bytes) + '\n');
   return 0;
 }
 

@@ -85,6 +85,26 @@ void examineAttachment(const TQXMSG& message, BLOCKPART& part, AttachmentBudget&
   attachments.attachHash.append(STR(MD5::hex(part.decodeContent())));
 }
 
+void addImageSize(const BLOCKPART& image, AttachmentFacts& attachments) {
+  attachments.imgSize += image.imageKind;
+  addPadded(image.imageWidth, attachments.imgSize);
+  attachments.imgSize += 'x';
+  addPadded(image.imageHeight, attachments.imgSize);
+  attachments.imgWeight += sizeLetter((image.bodyLength + 3) / 4 * 3);
+}
+
+// The links and the shape of a page that is attached; `page` is empty.
+void readAttachedHtml(const TQXMSG& message, BLOCKPART& part, THTMLCONTEXT& page,
+                      AttachmentFacts& attachments) {
+  QxHtmlParse(part.decodeContent(), page, &message.dico, &part.charset);
+  for (const TLINKITEM& link : page.links) attachments.attachUrl.append(link.url.url);
+  HtmlPatterns patterns;
+  page.writePatterns(patterns);
+  STR shape;
+  message.getAdnFromBlock(regexField("AdnHtml"), patterns.tags.block(), shape);
+  attachments.adnAttach.append(shape);
+}
+
 }  // namespace
 
 void parseAttachments(const TQXMSG& message, AttachmentFacts& attachments) {
@@ -101,20 +121,13 @@ void parseAttachments(const TQXMSG& message, AttachmentFacts& attachments) {
   AttachmentBudget own(message.input.analysed.len);
   AttachmentBudget& budget = message.scan.attachments ? *message.scan.attachments : own;
   std::unique_ptr<THTMLCONTEXT> attachedHtml;
-  STR shape;
   for (BLOCKPART* const part : message.msg.parts) {
     if (!part->contentId.empty() || !part->fileName.empty())
       examineAttachment(message, *part, budget, attachments);
 
     const TBLOCK id = contentKey(part->contentId);
     if (!part->contentId.empty()) attachments.cid.insert(id, 0);
-    if (part->imageKind && !isBackground(id)) {
-      attachments.imgSize += part->imageKind;
-      addPadded(part->imageWidth, attachments.imgSize);
-      attachments.imgSize += 'x';
-      addPadded(part->imageHeight, attachments.imgSize);
-      attachments.imgWeight += sizeLetter((part->bodyLength + 3) / 4 * 3);
-    }
+    if (part->imageKind && !isBackground(id)) addImageSize(*part, attachments);
     if (part->contentKind != pcMultipart) {
       attachments.adnSize += typeLetter(message.dico.index(), part->mimeType);
       attachments.adnSize += sizeLetter(part->bodyLength);
@@ -124,12 +137,7 @@ void parseAttachments(const TQXMSG& message, AttachmentFacts& attachments) {
         attachedHtml->clear();
       else
         attachedHtml = std::make_unique<THTMLCONTEXT>();
-      QxHtmlParse(part->decodeContent(), *attachedHtml, &message.dico, &part->charset);
-      for (const TLINKITEM& link : attachedHtml->links) attachments.attachUrl.append(link.url.url);
-      HtmlPatterns patterns;
-      attachedHtml->writePatterns(patterns);
-      message.getAdnFromBlock(regexField("AdnHtml"), patterns.tags.block(), shape);
-      attachments.adnAttach.append(shape);
+      readAttachedHtml(message, *part, *attachedHtml, attachments);
     }
   }
 }

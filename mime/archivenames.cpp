@@ -12,20 +12,17 @@ namespace {
 constexpr size_t kMaxNames = 20;        // in a listing
 constexpr size_t kMaxMembers = 10'000;  // whose extensions are looked at
 
-uint32_t u16(const uint8_t* p) {
-  return static_cast<uint32_t>(p[0] | p[1] << 8);
-}
-
-uint32_t u32(const uint8_t* p) {
-  return u16(p) | u16(p + 2) << 16;
-}
-
 // Reads an archive from front to back. Positions are 64 bits wide, so that no size makes them wrap.
 class Archive {
  public:
   explicit Archive(TBLOCK content) : content_(content) {}
   uint64_t left() const { return position_ < content_.len ? content_.len - position_ : 0; }
   const uint8_t* here() const { return content_.ptr + position_; }
+  // The number that stands `offset` bytes on, where so much must be left.
+  template <class T>
+  uint32_t number(uint32_t offset) const {
+    return numberAt<T>(reinterpret_cast<const char*>(here()) + offset);
+  }
   // n bytes that stand `offset` bytes on; a null view when they aren't all there.
   TBLOCK text(uint32_t offset, uint32_t n) const {
     return uint64_t{offset} + n <= left() ? TBLOCK{n, here() + offset} : TBLOCK{};
@@ -64,10 +61,10 @@ std::vector<STR> walkZip(TBLOCK content) {
     } else if (signature == "PK\1\2") {
       zip.skip(46);
     } else if (signature == "PK\3\4") {
-      const uint32_t nameLength = u16(header + 26);
+      const uint32_t nameLength = zip.number<uint16_t>(26);
       if (header[6] & 0x10 || nameLength > zip.left() - headerSize) break;
-      addEntry(u16(header + 8) ? "1" : "0", zip.text(headerSize, nameLength), members.emplace_back());
-      zip.skip(uint64_t{headerSize} + nameLength + u16(header + 28) + u32(header + 18));
+      addEntry(zip.number<uint16_t>(8) ? "1" : "0", zip.text(headerSize, nameLength), members.emplace_back());
+      zip.skip(uint64_t{headerSize} + nameLength + zip.number<uint16_t>(28) + zip.number<uint32_t>(18));
     } else {
       break;
     }
@@ -145,11 +142,10 @@ STR rarEntries(TBLOCK content) {
     if (block[2] < firstType || block[2] > lastType) break;
     if (const TBLOCK length = rar.text(26, 2); block[2] == fileType && !length.empty() && !length[1])
       if (const TBLOCK name = rar.text(32, length[0]); name.ptr) addEntry("1", name, entries);
-    uint64_t size = u16(block + 5);
+    uint64_t size = rar.number<uint16_t>(5);
     if (block[4] & 0x80) {
-      const TBLOCK added = rar.text(7, 4);
-      if (added.empty()) break;
-      size += u32(added.ptr);
+      if (rar.left() < 11) break;
+      size += rar.number<uint32_t>(7);
     }
     if (!size || size > rar.left()) break;
     rar.skip(size);
