@@ -9,13 +9,6 @@ namespace {
 
 using testing::ElementsAre;
 
-template <class Flag>
-FlagSet<Flag> flags(std::initializer_list<Flag> list) {
-  FlagSet<Flag> set;
-  for (Flag flag : list) set.set(flag);
-  return set;
-}
-
 std::string pattern(size_t size) {
   std::string bytes(size, '\0');
   for (size_t i = 0; i < size; ++i) bytes[i] = static_cast<char>(i * 7 + i / 251);
@@ -81,33 +74,43 @@ TEST(CompoundReader, TellsDefects) {
          file.resize(512);
          put(file, 76, kFreeSector);
        },
-       kOfficeInvalid, flags({C::invalidDifat, C::invalidFat})},
+       kOfficeInvalid,
+       {C::invalidDifat, C::invalidFat}},
       {
           "FAT behind the end",
           [](std::string& file) { file.resize(1024); },
           kOfficeInvalid,
-          flags({C::invalidCopySector, C::invalidFat}),
+          {C::invalidCopySector, C::invalidFat},
       },
       {"shorter than a header", [](std::string& file) { file.resize(511); }, kOfficeInvalid},
       {"version 5", header(26, uint16_t{5}), kOfficeAnalysed, {}, H::invalidMajorVersion},
       {"sector shift", header(30, uint16_t{12}), kOfficeAnalysed, {}, H::invalidSectorShift},
       {"cutoff", header(56, 2048), kOfficeAnalysed, {}, H::invalidMiniStreamCutoff},
-      {"FAT sector twice", [](std::string& file) { file.replace(80, 4, file, 76, 4); }, kOfficeInvalid,
-       flags({C::sectorExtractedMultipleTimes, C::invalidFat})},
-      {"sector linked to itself", fat(4, 4), kOfficeAnalysed,
-       flags({C::infiniteLoopSectorId, C::errorOnStreamExtraction})},
-      {"chain goes round", fat(4, 3), kOfficeAnalysed,
-       flags({C::sectorExtractedMultipleTimes, C::errorOnStreamExtraction})},
-      {"directory goes round", fat(0, 0), kOfficeInvalid,
-       flags({C::infiniteLoopSectorId, C::invalidDirectory})},
+      {"FAT sector twice",
+       [](std::string& file) { file.replace(80, 4, file, 76, 4); },
+       kOfficeInvalid,
+       {C::sectorExtractedMultipleTimes, C::invalidFat}},
+      {"sector linked to itself",
+       fat(4, 4),
+       kOfficeAnalysed,
+       {C::infiniteLoopSectorId, C::errorOnStreamExtraction}},
+      {"chain goes round",
+       fat(4, 3),
+       kOfficeAnalysed,
+       {C::sectorExtractedMultipleTimes, C::errorOnStreamExtraction}},
+      {"directory goes round", fat(0, 0), kOfficeInvalid, {C::infiniteLoopSectorId, C::invalidDirectory}},
       {"link out of the table", fat(4, 128), kOfficeAnalysed, C::invalidSectorId},
       {"link out of the file", fat(4, 100), kOfficeAnalysed, C::invalidSectorOffset},
       {"short chain", fat(4, kEndOfChain)},
-      {"two streams share", entry(kB, 116, 0x1'0000'0000 * 5000 + 2), kOfficeAnalysed,
-       flags({C::sectorExtractedMultipleTimes, C::errorOnStreamExtraction})},
+      {"two streams share",
+       entry(kB, 116, 0x1'0000'0000 * 5000 + 2),
+       kOfficeAnalysed,
+       {C::sectorExtractedMultipleTimes, C::errorOnStreamExtraction}},
       {"stream too big", entry(kA, 120, 4'000'001), kOfficeAnalysed, C::streamSizeTooBig},
-      {"no mini stream", entry(0, 116, uint64_t{kEndOfChain}), kOfficeAnalysed,
-       flags({C::invalidMiniFat, C::errorOnStreamExtraction})},
+      {"no mini stream",
+       entry(0, 116, uint64_t{kEndOfChain}),
+       kOfficeAnalysed,
+       {C::invalidMiniFat, C::errorOnStreamExtraction}},
       {"empty mini stream with a sector",
        [&](std::string& file) {
          entry(0, 116, uint64_t{2})(file);  // one of "A"
@@ -118,15 +121,15 @@ TEST(CompoundReader, TellsDefects) {
       {"no root",
        entry(0, 66, uint8_t{1}),
        kOfficeAnalysed,
-       flags({C::invalidMiniFat, C::errorOnStreamExtraction}),
+       {C::invalidMiniFat, C::errorOnStreamExtraction},
        {},
-       flags({D::rootIsNotTheFirstEntry, D::noRootEntry, D::invalidStartingSector, D::invalidStreamSize})},
+       {D::rootIsNotTheFirstEntry, D::noRootEntry, D::invalidStartingSector, D::invalidStreamSize}},
       {"second root",
        entry(kStorage, 66, uint8_t{5}),
        kOfficeAnalysed,
-       flags({C::invalidMiniFat, C::errorOnStreamExtraction}),
+       {C::invalidMiniFat, C::errorOnStreamExtraction},
        {},
-       flags({D::multipleRootEntries, D::incorrectRootEntryName})},
+       {D::multipleRootEntries, D::incorrectRootEntryName}},
       {"root in capitals", named(0, u"ROOT ENTRY")},
       {"short root name", named(0, u"Root"), kOfficeAnalysed, {}, {}, D::incorrectRootEntryName},
       {"object type", entry(kStorage, 66, uint8_t{9}), kOfficeAnalysed, {}, {}, D::invalidObjectType},

@@ -28,13 +28,13 @@ TEST(Encryption, ReadsTheStandardWay) {
     FlagSet<E> flags;
   } cases[] = {
       {0x660E, 128, E::aes128BitEncryption},
-      {0x660E, 256, E::aes128BitEncryption | FlagSet(E::invalidKeySizeAes128BitEncryptionHeader)},
+      {0x660E, 256, {E::aes128BitEncryption, E::invalidKeySizeAes128BitEncryptionHeader}},
       {0x660F, 192, E::aes192BitEncryption},
       {0x6610, 256, E::aes256BitEncryption},
       {0x6801, 40, E::rc4Encryption},
-      {0x6801, 129, E::rc4Encryption | FlagSet(E::invalidKeySizeRc4EncryptionHeader)},
+      {0x6801, 129, {E::rc4Encryption, E::invalidKeySizeRc4EncryptionHeader}},
       {1, 100, E::invalidAlgorithmIdEncryptionHeader},
-      {1, 200, E::invalidAlgorithmIdEncryptionHeader | FlagSet(E::invalidKeySizeEncryptionHeader)},
+      {1, 200, {E::invalidAlgorithmIdEncryptionHeader, E::invalidKeySizeEncryptionHeader}},
   };
   for (const auto& c : cases) {
     const auto document = parseCompound(withStream(u"EncryptionInfo", info(c.algorithm, c.keySize))).document;
@@ -61,9 +61,9 @@ TEST(Encryption, IsToldByStreams) {
     FlagSet<C> flags;
     bool read = false;
   } cases[] = {
-      {u"EncryptionInfo", descriptor, C::encryptedFile | FlagSet(C::encryptedOoxmlDocument)},
+      {u"EncryptionInfo", descriptor, {C::encryptedFile, C::encryptedOoxmlDocument}},
       {u"EncryptionInfo", "", C::encryptedFile},
-      {u"EncryptionInfo", info(0, 0).substr(0, 50), C::encryptedFile | FlagSet(C::invalidEncryption), true},
+      {u"EncryptionInfo", info(0, 0).substr(0, 50), {C::encryptedFile, C::invalidEncryption}, true},
       {u"EncryptionSummary", "", C::encryptedFile},
       {u"Current User", "", {}},
       {u"Current User", currentUser(0xE391C05F), {}},

@@ -89,7 +89,7 @@ TEST(Vba, TellsDefectsOfModules) {
        {"M"},
        {u"M", source.substr(0, 8)},
        "",
-       FlagSet<Flag>(Flag::failedToDecompress) | Flag::invalidHeaderSizeCompressedChunk},
+       {Flag::failedToDecompress, Flag::invalidHeaderSizeCompressedChunk}},
   };
   for (const auto& c : cases) {
     const auto document = withProject("Module=M\r\nModule=Sound\r\n", testVbaDir({c.record, {"Sound"}}),

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
+
 #include "office/testcompound.h"
 #include "toolkit/testing.h"
 
@@ -33,37 +35,48 @@ TEST(Workbook, KeepsABoundedNumberOfRecords) {
   const struct {
     const char* what;
     std::string stream;
-    size_t formulas, sheets, labels, strings;
+    std::array<size_t, 4> kept;  // formulas, sheets, labels and shared strings
     FlagSet<Flag> flags = {};
   } cases[] = {
-      {"no workbook", record(0x80A, "x"), 0, 0, 0, 0, Flag::invalidWorkbook},
-      {"nothing", kBof + record(0x0A, ""), 0, 0, 0, 0},
-      {"hidden macros", kBof + sheet(2, 1), 0, 1, 0, 0,
-       FlagSet<Flag>(Flag::boundsheetsFound) | Flag::veryHiddenSheet | Flag::excel40MacroSheetFound},
-      {"sheets", kBof + copies(sheet(0, 0), 25), 0, 20, 0, 0,
-       FlagSet<Flag>(Flag::boundsheetsFound) | Flag::boundsheetsCountLimitReached},
-      {"formulas", kBof + formula("\x1E\1") + copies(text, 31), 30, 0, 0, 0,
-       FlagSet<Flag>(Flag::formulasFound) | Flag::formulasCountLimitReached},
-      {"empty text", kBof + formula(std::string("\x17\0\0", 3)) + text, 0, 0, 0, 0, Flag::invalidWorkbook},
-      {"label", kBof + label("abc", 3) + label("abc", 4) + text, 0, 0, 1, 0,
-       FlagSet<Flag>(Flag::labelsFound) | Flag::invalidWorkbook},
-      {"short label", kBof + record(0x204, "1234567") + text, 0, 0, 0, 0, Flag::invalidWorkbook},
-      {"strings", kBof + sharedStrings(100, copies(string, 100)), 0, 0, 0, 30,
-       FlagSet<Flag>(Flag::sstStringsFound) | Flag::sstStringsCountLimitReached},
-      {"a string that doesn't fit hides nothing", kBof + sharedStrings(2, string + le(9, 2) + "UTF") + text,
-       1, 0, 0, 1, FlagSet<Flag>(Flag::sstStringsFound) | Flag::formulasFound},
-      {"encrypted", kBof + record(0x2F, "key") + sheet(0, 0) + "cut", 0, 0, 0, 0, Flag::encryptedFile},
-      {"cut", kBof + text + "\6", 1, 0, 0, 0, FlagSet<Flag>(Flag::formulasFound) | Flag::invalidWorkbook},
+      {"no workbook", record(0x80A, "x"), {0, 0, 0, 0}, Flag::invalidWorkbook},
+      {"nothing", kBof + record(0x0A, ""), {0, 0, 0, 0}},
+      {"hidden macros",
+       kBof + sheet(2, 1),
+       {0, 1, 0, 0},
+       {Flag::boundsheetsFound, Flag::veryHiddenSheet, Flag::excel40MacroSheetFound}},
+      {"sheets",
+       kBof + copies(sheet(0, 0), 25),
+       {0, 20, 0, 0},
+       {Flag::boundsheetsFound, Flag::boundsheetsCountLimitReached}},
+      {"formulas",
+       kBof + formula("\x1E\1") + copies(text, 31),
+       {30, 0, 0, 0},
+       {Flag::formulasFound, Flag::formulasCountLimitReached}},
+      {"empty text", kBof + formula(std::string("\x17\0\0", 3)) + text, {0, 0, 0, 0}, Flag::invalidWorkbook},
+      {"label",
+       kBof + label("abc", 3) + label("abc", 4) + text,
+       {0, 0, 1, 0},
+       {Flag::labelsFound, Flag::invalidWorkbook}},
+      {"short label", kBof + record(0x204, "1234567") + text, {0, 0, 0, 0}, Flag::invalidWorkbook},
+      {"strings",
+       kBof + sharedStrings(100, copies(string, 100)),
+       {0, 0, 0, 30},
+       {Flag::sstStringsFound, Flag::sstStringsCountLimitReached}},
+      {"a string that doesn't fit hides nothing",
+       kBof + sharedStrings(2, string + le(9, 2) + "UTF") + text,
+       {1, 0, 0, 1},
+       {Flag::sstStringsFound, Flag::formulasFound}},
+      {"encrypted", kBof + record(0x2F, "key") + sheet(0, 0) + "cut", {0, 0, 0, 0}, Flag::encryptedFile},
+      {"cut", kBof + text + "\6", {1, 0, 0, 0}, {Flag::formulasFound, Flag::invalidWorkbook}},
   };
   for (const auto& c : cases) {
     const auto document = parseCompound(withStream(u"Workbook", c.stream)).document;
     EXPECT_EQ(document->flags, c.flags | Flag::missingStreamSummaryInformation) << c.what;
     const workbook_s workbook = document->workbook.value_or(workbook_s());
-    EXPECT_EQ(workbook.formulas.size(), c.formulas) << c.what;
-    EXPECT_EQ(workbook.boundsheets.size(), c.sheets) << c.what;
-    EXPECT_EQ(workbook.labels.size(), c.labels) << c.what;
-    EXPECT_EQ(workbook.sst ? workbook.sst->strings.size() : 0, c.strings) << c.what;
-    if (c.formulas) {
+    const std::array kept = {workbook.formulas.size(), workbook.boundsheets.size(), workbook.labels.size(),
+                             workbook.sst ? workbook.sst->strings.size() : 0};
+    EXPECT_EQ(kept, c.kept) << c.what;
+    if (c.kept[0]) {
       EXPECT_EQ(workbook.formulas[0].row, 7) << c.what;
       EXPECT_EQ(workbook.formulas[0].text, "hello") << c.what;
     }

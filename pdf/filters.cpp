@@ -10,7 +10,7 @@
 namespace {
 
 using Results = FlagSet<DecodeResult>;
-constexpr Results decodedBadly = Results(DecodeResult::decoded) | DecodeResult::malformed;
+constexpr Results decodedBadly = {DecodeResult::decoded, DecodeResult::malformed};
 
 constexpr pdf_filter_s filters[] = {
     {"FlateDecode", PdfFilterId::flate, false, false},
@@ -220,9 +220,9 @@ void decode_object(pdf_document_s& document, pdf_object_s& object) {
   if (!object.stream) return;
   pdf_stream_s& stream = *object.stream;
   if (!stream.flags.has(PdfStreamFlag::encoded)) return;
-  for (const auto flag : {PdfStreamFlag::decoded, PdfStreamFlag::malformed, PdfStreamFlag::malicious,
-                          PdfStreamFlag::empty, PdfStreamFlag::unsupportedFilter}) {
-    if (stream.flags.has(flag)) return;
+  if (stream.flags.hasAny({PdfStreamFlag::decoded, PdfStreamFlag::malformed, PdfStreamFlag::malicious,
+                           PdfStreamFlag::empty, PdfStreamFlag::unsupportedFilter})) {
+    return;
   }
   ++document.encodedStreams;
   if (object.flags.has(PdfObjectFlag::encryptedObject) || document.flags.has(PdfFlag::encryptedFile)) {
@@ -235,7 +235,7 @@ void decode_object(pdf_document_s& document, pdf_object_s& object) {
     return;
   }
   const Results result = decodeStream(document, object.subtype, stream);
-  if (result.has(DecodeResult::outOfMemory) || result.has(DecodeResult::internal)) throw DecoderFailure();
+  if (result.hasAny({DecodeResult::outOfMemory, DecodeResult::internal})) throw DecoderFailure();
   if (result.has(DecodeResult::decoded)) {
     ++document.decodedStreams;
     if (document.config->freeRawIfEncoded) stream.raw = {};

@@ -94,10 +94,11 @@ TEST(PdfObject, FiltersAreTold) {
       {"/Filter[/FlateDecode/Unknown]", 1, {}},
       {"/Filter/Unknown", 0, {}},
       {"/Filter /Fl", 1, Flag::filterAbbreviationFound},
-      {"/Filter[/Crypt /AHx]", 2, FlagSet(Flag::encryptedObject) | Flag::filterAbbreviationFound},
+      {"/Filter[/Crypt /AHx]", 2, {Flag::encryptedObject, Flag::filterAbbreviationFound}},
       {"/Type/ObjStm/Filter/DCTDecode", 1, Flag::objectStreamWithSuspiciousFilter},
-      {"/Encrypt 1 0 R/Linearized 1/DecodeParms<<>>/Filter/FlateDecode", 1,
-       FlagSet(Flag::encryptedDocument) | Flag::linearizedDocument | Flag::decodeParams},
+      {"/Encrypt 1 0 R/Linearized 1/DecodeParms<<>>/Filter/FlateDecode",
+       1,
+       {Flag::encryptedDocument, Flag::linearizedDocument, Flag::decodeParams}},
   };
   for (const Case& c : cases) {
     pdf_document_s document = documentOf("<<" + c.dictionary + ">>stream\ndata\nendstream");

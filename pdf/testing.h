@@ -17,19 +17,17 @@ inline pdf_document_s documentOf(std::string_view text,
   return pdf_document_s(text, config);
 }
 
-// An object with a stream.
-inline std::string streamObject(int number, const std::string& dictionary, const std::string& data) {
-  return std::to_string(number) + " 0 obj <<" + dictionary + ">>\nstream\n" + data + "\nendstream\nendobj\n";
-}
-
 // The same, analysed.
 inline std::unique_ptr<pdf_document_s> analysed(std::string_view text,
                                                 const std::function<void(pdf_config_s&)>& change = {}) {
-  const auto config = std::make_shared<pdf_config_s>();
-  if (change) change(*config);
-  auto document = std::make_unique<pdf_document_s>(text, config);
+  std::unique_ptr<pdf_document_s> document(new pdf_document_s(documentOf(text, change)));
   parse_document(*document);
   return document;
+}
+
+// An object with a stream.
+inline std::string streamObject(int number, const std::string& dictionary, const std::string& data) {
+  return std::to_string(number) + " 0 obj <<" + dictionary + ">>\nstream\n" + data + "\nendstream\nendobj\n";
 }
 
 // An object that is just this text.

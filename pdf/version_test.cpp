@@ -28,7 +28,7 @@ TEST(PdfVersion, IsTheHeadersOrAHigherOneOfACatalog) {
       {"%PDF-1.4", "1.4"},
       {"junk %PDF-1.7", "1.7"},
       {"%PDF-2.0", "2.0", Flag::documentVersion2},
-      {"%PDF-2.1", "2.1", FlagSet(Flag::documentVersion2) | Flag::invalidVersion},
+      {"%PDF-2.1", "2.1", {Flag::documentVersion2, Flag::invalidVersion}},
       {"%PDF-0.9", "0.9", Flag::invalidVersion},
       {"%PDF-1.8", "1.8", Flag::invalidVersion},
       {junk + "%PDF-1.4", "0.0", Flag::headerNotPresent},

@@ -9,7 +9,6 @@ using testing::ElementsAre;
 
 TEST(PdfTrailer, IsReadWithItsFlaws) {
   using Flag = PdfTrailerFlag;
-  const auto flags = [](auto... all) { return (FlagSet<Flag>() | ... | FlagSet<Flag>(all)); };
   const struct {
     const char* text;
     const char* dictionary;
@@ -17,14 +16,20 @@ TEST(PdfTrailer, IsReadWithItsFlaws) {
     FlagSet<Flag> flags;
   } cases[] = {
       {"trailer\n<</Size 5>>\nstartxref\n116\n%%EOF", "/Size 5", 116, {}},
-      {"trailer<</Size 5>>\n% made by hand\nstartxref 9999999999\n%%EOF", "/Size 5", 2147483647,
-       flags(Flag::commentAfterStartxref)},
-      {"trailer<</#53ize 5%x\n>>", "/Size 5\n", -1,
-       flags(Flag::encodedDictionary, Flag::commentInDictionary, Flag::missingStartxref, Flag::missingEof)},
-      {"trailer<</Size startxref 5 %%EOF", "", -1,
-       flags(Flag::incompleteDictionary, Flag::missingStartxref, Flag::missingEof)},
-      {"trailer<<>>startxref 5 %%EOF", "", 5, flags(Flag::emptyDictionary)},
-      {"trailer<</Encrypt 5 0 R>>startxref 5 %%EOF", "/Encrypt 5 0 R", 5, flags(Flag::containEncryptKeyword)},
+      {"trailer<</Size 5>>\n% made by hand\nstartxref 9999999999\n%%EOF",
+       "/Size 5",
+       2147483647,
+       {Flag::commentAfterStartxref}},
+      {"trailer<</#53ize 5%x\n>>",
+       "/Size 5\n",
+       -1,
+       {Flag::encodedDictionary, Flag::commentInDictionary, Flag::missingStartxref, Flag::missingEof}},
+      {"trailer<</Size startxref 5 %%EOF",
+       "",
+       -1,
+       {Flag::incompleteDictionary, Flag::missingStartxref, Flag::missingEof}},
+      {"trailer<<>>startxref 5 %%EOF", "", 5, {Flag::emptyDictionary}},
+      {"trailer<</Encrypt 5 0 R>>startxref 5 %%EOF", "/Encrypt 5 0 R", 5, {Flag::containEncryptKeyword}},
   };
   for (const auto& c : cases) {
     pdf_document_s document = documentOf(std::string("trailers ") + c.text);
@@ -49,9 +54,9 @@ TEST(PdfXref, TablesAreReadWithTheirFlaws) {
   } cases[] = {
       {"0 2\n" + (zero + used) + "7 1\n" + used, 2, 3, {}},
       {"0 1\n" + used, 1, 1, Flag::invalidZeroValue},
-      {"0 3\n" + (zero + used) + "trailer", 0, 2, FlagSet(Flag::incompleteXref) | Flag::emptyXref},
-      {used, 0, 0, FlagSet(Flag::malformed) | Flag::emptyXref},
-      {"0 0\n", 1, 0, FlagSet(Flag::emptySection) | Flag::emptyXref},
+      {"0 3\n" + (zero + used) + "trailer", 0, 2, {Flag::incompleteXref, Flag::emptyXref}},
+      {used, 0, 0, {Flag::malformed, Flag::emptyXref}},
+      {"0 0\n", 1, 0, {Flag::emptySection, Flag::emptyXref}},
       {"nothing", 0, 0, Flag::emptyXref},
   };
   for (const auto& c : cases) {
@@ -91,8 +96,8 @@ TEST(PdfXref, Streams) {
       {"/W[1 2 1]/Size 3", rows, {1, 1, 1, 2}, {}},
       {"/W[1 2 1]/Size 9/Index[1 1 8 2]", rows, {1, 1, 1, 1}, {}},
       {"/W[1 2 1]/Size 3", std::string("\1\0\0\0\5\0\0\0\1\0\0\0", 12), {1, 0, 0, 0}, Flag::emptyXref},
-      {"/W[0 0 0]/Size 2000000000", rows, {0, 0, 0, 0}, FlagSet(Flag::malformed) | Flag::emptyXref},
-      {"/W[1 2]/Size 3", rows, {0, 0, 0, 0}, FlagSet(Flag::malformed) | Flag::emptyXref},
+      {"/W[0 0 0]/Size 2000000000", rows, {0, 0, 0, 0}, {Flag::malformed, Flag::emptyXref}},
+      {"/W[1 2]/Size 3", rows, {0, 0, 0, 0}, {Flag::malformed, Flag::emptyXref}},
       {"/W[2147483647 2147483647 2]/Size 1", rows, {0, 0, 0, 0}, Flag::emptyXref},
       {"/W[1 2 1]/Size 3/Filter/LZWDecode", rows, {0, 0, 0, 0}, Flag::streamNotDecoded},
   };
