@@ -43,7 +43,7 @@ void checkEmbedded(const TQXMSG& message, Evidence& evidence) {
   if (message.scan.embedLevel > static_cast<int32_t>(ScanLimits::embedDepth)) return;
   uint32_t budget = ScanLimits::embeddedScans;
   uint32_t& scansLeft = message.scan.embeddedScans ? *message.scan.embeddedScans : budget;
-  AttachmentBudget attachments(message.input.analysed.len);
+  AttachmentBudget attachments;
   std::unique_ptr<TQXMSG> inner;
 
   const auto judge = [&](TBLOCK text) {

@@ -16,7 +16,7 @@ struct Described {
 Described describe(const std::string& file, const char* dictionary = "[#Virus-MSOF]\n<1>shell\n") {
   Described described;
   STRVECT uris, macros;
-  AttachmentBudget budget(file.size());
+  AttachmentBudget budget;
   newAdnFromBlockMSOF(toBlock(file), *testDictionary(dictionary), "Virus-MSOF", budget, described.fingerprint,
                       uris, macros);
   described.uris.assign(uris.begin(), uris.end());

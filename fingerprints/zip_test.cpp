@@ -21,7 +21,7 @@ std::string describe(const std::string& archive, STRVECT* macros, AttachmentBudg
 }
 
 std::string describe(const std::string& archive, STRVECT* macros = nullptr) {
-  AttachmentBudget budget(archive.size());
+  AttachmentBudget budget;
   return describe(archive, macros, budget);
 }
 
@@ -95,10 +95,12 @@ TEST(ZipFingerprintTest, SeveralMembers) {
 
 TEST(ZipFingerprintTest, ArchivesOfOneMessageShareABudget) {
   const std::string archive = testZip({{"a", "MZ" + std::string(100, ' ')}}).bytes;
-  AttachmentBudget budget(0);
+  AttachmentBudget budget;
   budget.decoded = Budget(150);
   EXPECT_EQ(describe(archive, nullptr, budget), "ZIP:1:MZ");
   EXPECT_EQ(describe(archive, nullptr, budget), "ZIP:1:BIG");
+  AttachmentBudget share = budget.share(archive.size());
+  EXPECT_EQ(describe(archive, nullptr, share), "ZIP:1:MZ");
 }
 
 }  // namespace

@@ -118,12 +118,15 @@ void parseAttachments(const TQXMSG& message, AttachmentFacts& attachments) {
     return backgrounds.find(id, false, backgroundIds.count(), [&](uint32_t i) { return backgroundIds[i]; }) >=
            0;
   };
-  AttachmentBudget own(message.input.analysed.len);
-  AttachmentBudget& budget = message.scan.attachments ? *message.scan.attachments : own;
+  AttachmentBudget own;
+  AttachmentBudget& common = message.scan.attachments ? *message.scan.attachments : own;
   std::unique_ptr<THTMLCONTEXT> attachedHtml;
   for (BLOCKPART* const part : message.msg.parts) {
-    if (!part->contentId.empty() || !part->fileName.empty())
+    if (!part->contentId.empty() || !part->fileName.empty()) {
+      // Messages within messages may overlap, so their parts have no bytes of their own.
+      AttachmentBudget budget = common.share(message.scan.attachments ? 0 : part->bodyLength);
       examineAttachment(message, *part, budget, attachments);
+    }
 
     const TBLOCK id = contentKey(part->contentId);
     if (!part->contentId.empty()) attachments.cid.insert(id, 0);

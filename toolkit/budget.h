@@ -10,27 +10,36 @@ class Budget {
  public:
   static constexpr uint64_t for_document = 128 << 20;
 
-  // What is taken is charged to `common` too, which several may share; it must outlive them.
-  explicit Budget(uint64_t bytes = for_document, Budget* common = nullptr) : left_(bytes), common_(common) {}
+  // What is taken, but for the first `own` bytes, is charged to `common` too, which several may share; it
+  // must outlive them.
+  explicit Budget(uint64_t bytes = for_document, Budget* common = nullptr, uint64_t own = 0)
+      : left_(bytes), common_(common), own_(own) {}
 
   // False, and nothing taken, when fewer bytes are left.
   [[nodiscard]] bool take(uint64_t bytes) {
-    if (bytes > left_ || (common_ && !common_->take(bytes))) return false;
+    const uint64_t free = std::min(bytes, own_);
+    if (bytes > left_ || (common_ && !common_->take(bytes - free))) return false;
     left_ -= bytes;
+    own_ -= free;
     return true;
   }
-  uint64_t left() const { return common_ ? std::min(left_, common_->left()) : left_; }
+  uint64_t left() const { return common_ ? std::min(left_, own_ + common_->left()) : left_; }
 
  private:
   uint64_t left_;
   Budget* common_;
+  uint64_t own_;
 };
 
 // Of all attachments of a message together, so that many small ones take no longer than a few large ones.
 struct AttachmentBudget {
-  // Sound documents take up to 33 bytes for each of theirs.
-  explicit AttachmentBudget(uint64_t messageLength) : decoded((32 << 20) + 32 * messageLength) {}
+  Budget decoded{32 << 20};
+  Budget macros{32 << 20};  // bytes of their sources
 
-  Budget decoded;
-  Budget macros{64 << 20};  // bytes of their sources
+  // For one of them. What sound documents take, up to 33 bytes for each of theirs, bombs beside them can't
+  // use up.
+  AttachmentBudget share(uint64_t length) {
+    const uint64_t own = 33 * length;
+    return {Budget(Budget::for_document, &decoded, own), Budget(Budget::for_document, &macros, own)};
+  }
 };
