@@ -58,7 +58,7 @@ void checkBlackAndWhite(const TQXMSG& message, Evidence& evidence) {
   if (decide(evidence, message.links.qxPattern.block(), lists.whitePatterns, lists.blackPatterns, "QxPattern",
              2012))
     return;
-  static const PatternList none;
+  const PatternList none;
   for (const TBLOCK address : message.deliverers())
     if (decide(evidence, address, lists.whiteIps, none, "Ip", 2013)) return;
   for (const TBLOCK address : message.host.ip)

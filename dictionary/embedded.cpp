@@ -1,8 +1,9 @@
+#include "core/lasting.h"
 #include "dictionary/hstuff.h"
 #include "dictionary/readykwo.h"
 
 std::shared_ptr<const HSTUFF> HSTUFF::embedded() {
-  static const std::shared_ptr<const HSTUFF> shared = [] {
+  return lasting([] {
     const TBLOCK pieces[] = {{getReadyKWOLen_0(), ReadyKWO_0}, {getReadyKWOLen_1(), ReadyKWO_1},
                              {getReadyKWOLen_2(), ReadyKWO_2}, {getReadyKWOLen_3(), ReadyKWO_3},
                              {getReadyKWOLen_4(), ReadyKWO_4}, {getReadyKWOLen_5(), ReadyKWO_5},
@@ -12,7 +13,6 @@ std::shared_ptr<const HSTUFF> HSTUFF::embedded() {
     for (TBLOCK piece : pieces) image.add(piece);
     auto index = load(std::move(image));
     if (index) index->precompile();
-    return index;
-  }();
-  return shared;
+    return std::make_unique<const std::shared_ptr<const HSTUFF>>(std::move(index));
+  });
 }

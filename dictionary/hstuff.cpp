@@ -5,6 +5,7 @@
 #include <bit>
 #include <cstring>
 
+#include "core/lasting.h"
 #include "dictionary/domainwords.h"
 #include "dictionary/engineversion.h"
 #include "dictionary/regexfields.h"
@@ -150,8 +151,9 @@ HSTUFF::HSTUFF() : image_(&kNoImage), index_(std::make_unique<Index>(kNoImage)) 
 HSTUFF::~HSTUFF() = default;
 
 const std::shared_ptr<const HSTUFF>& HSTUFF::none() {
-  static const std::shared_ptr<const HSTUFF> empty(new HSTUFF);
-  return empty;
+  return lasting([] {
+    return std::make_unique<const std::shared_ptr<const HSTUFF>>(std::shared_ptr<const HSTUFF>(new HSTUFF));
+  });
 }
 
 std::shared_ptr<HSTUFF> HSTUFF::load(BLOCK image) {
@@ -289,7 +291,7 @@ int HSTUFF::getRegexField(TBLOCK& name) {
     name.advance(1);
     return name.empty() ? 0 : regexField("@Hdr");
   }
-  static const FieldNumbers numbers;
+  const FieldNumbers& numbers = lasting([] { return std::make_unique<const FieldNumbers>(); });
   uintptr_t number;
   numbers.find(name, number);
   return static_cast<int>(number);

@@ -36,10 +36,11 @@ constexpr uint32_t silent = 4;  // log level of the analysers
 }  // namespace
 
 const REGEXPOOL& builtInPatterns() {
-  static const struct BuiltIn : REGEXPOOL {
-    BuiltIn() { addAllHardCodedRegexes(); }
-  } shared;
-  return shared;
+  return lasting([] {
+    auto pool = std::make_unique<REGEXPOOL>();
+    pool->addAllHardCodedRegexes();
+    return std::unique_ptr<const REGEXPOOL>(std::move(pool));
+  });
 }
 
 RO_CONTEXT::~RO_CONTEXT() {

@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "core/lasting.h"
 #include "core/str.h"
 #include "dictionary/hstuff.h"
 #include "dictionary/kwloader.h"
@@ -31,6 +32,7 @@ struct RO_CONTEXT {
   KwContext* kwContext = nullptr;              // buffers that one update leaves for the next
   bool pdfReady = false, officeReady = false;  // the analysers that run
   QxgniClient report;
+  const LastingReader reader;
 };
 
 // The built-in patterns, which the whole process shares.

@@ -3,7 +3,8 @@
 // A host that wants live lists makes one, from the dictionary and configuration of its context. Each of its
 // scanning threads registers a lookup context; for each message it posts a lookup when the scan is done, then
 // collects the answer, which may replace the verdict. One thread of the client owns the lists, answers all
-// lookups and does the downloads, so every answer comes from whole lists.
+// lookups and does the downloads, so every answer comes from whole lists. A host that forks makes its client
+// afterwards: children have no such thread.
 #pragma once
 
 #include <atomic>
@@ -12,6 +13,7 @@
 #include <memory>
 #include <thread>
 
+#include "core/lasting.h"
 #include "dictionary/hstuff.h"
 #include "dictionary/qxconfig.h"
 #include "engine/clustercounts.h"
@@ -68,6 +70,7 @@ class QXRT : public HTTPclientManager {
   void answerLookups(int64_t now);
   const QXRT_list* find(const TQXMSG& message);
 
+  const LastingReader reader_;
   const std::shared_ptr<const HSTUFF> dictionary_;
   STR proxy_;
   std::deque<QXRT_list> lists_;

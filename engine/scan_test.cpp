@@ -206,6 +206,17 @@ TEST(Scan, AnswersAlikeOnEveryThread) {
   QxReleaseSpeedupContext(context);
 }
 
+// Hosts end while their threads scan.
+TEST(Scan, WorksUntilTheProcessIsGone) {
+  static TestHost host;
+  const auto scanAtTheEnd = [] {
+    std::atexit([] { _exit(host.scan("Subject: Cheap Viagra\r\n\r\nViagra and Cialis")); });
+    host.context = QxCreateSpeedupContext();
+    std::exit(77);  // destroys what was made since, then calls the function above
+  };
+  EXPECT_EXIT(scanAtTheEnd(), testing::ExitedWithCode(QX_SPAM), "");
+}
+
 TEST(Scan, WorksWithoutAnyContext) {
   int score = -1;
   char cause[64] = {};

@@ -14,6 +14,7 @@
 
 #include "content/htmlcontext.h"
 #include "content/textparse.h"
+#include "core/lasting.h"
 #include "core/lazy.h"
 #include "dictionary/keywordsearch.h"
 #include "dictionary/qxconfig.h"
@@ -138,6 +139,8 @@ struct TQXMSG {
     std::map<std::string, char, std::less<>> letters;
   };
   mutable FieldLetters fieldLetters_;
+
+  const LastingReader reader_;
 };
 
 // "Ostrel ", with which the version text begins, and the form that the spam-cause coder gives it, by which

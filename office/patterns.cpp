@@ -3,6 +3,7 @@
 #include <string>
 #include <vector>
 
+#include "core/lasting.h"
 #include "toolkit/xml.h"
 
 namespace {
@@ -58,7 +59,7 @@ constexpr XmlName kXmlNames[] = {
     {"xml shared doc", "SharedDoc"},
 };
 
-PatternTable makeTable() {
+std::unique_ptr<const PatternTable> makeTable() {
   struct Text {
     std::string label, pattern;
     operator PatternTable::Row() const { return {label, pattern}; }
@@ -78,12 +79,11 @@ PatternTable makeTable() {
     }
   }
   const std::vector<PatternTable::Row> rows(texts.begin(), texts.end());
-  return PatternTable(rows);
+  return std::make_unique<const PatternTable>(rows);
 }
 
 }  // namespace
 
 const PatternTable& office_patterns() {
-  static const PatternTable table = makeTable();
-  return table;
+  return lasting([] { return makeTable(); });
 }

@@ -1,5 +1,7 @@
 #include "pdf/patterns.h"
 
+#include "core/lasting.h"
+
 namespace {
 
 constexpr PatternTable::Row rows[] = {
@@ -124,6 +126,5 @@ static_assert(std::size(rows) == kPdfPatterns);
 }  // namespace
 
 const PatternTable& pdf_patterns() {
-  static const PatternTable table{rows};
-  return table;
+  return lasting([] { return std::make_unique<const PatternTable>(rows); });
 }

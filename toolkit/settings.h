@@ -12,6 +12,8 @@
 #include <variant>
 #include <vector>
 
+#include "core/lasting.h"
+
 struct Setting {
   std::string_view name;  // matched without regard to case
   // What holds the value, or a function that takes it and tells whether it will do.
@@ -29,15 +31,15 @@ class SettingsInForce {
  public:
   std::shared_ptr<const Config> get() {
     const std::lock_guard lock(mutex_);
-    if (!config_) config_ = std::make_shared<Config>();
-    return config_;
+    if (!config_.value) config_.value = std::make_shared<Config>();
+    return config_.value;
   }
   // Puts in force what `read` makes of them, also when it refuses part of the file. Answers what it does.
   bool change(bool (*read)(Config&, const char* path), const char* path) try {
     auto config = std::make_shared<Config>(*get());
     const bool accepted = read(*config, path);
     const std::lock_guard lock(mutex_);
-    config_ = std::move(config);
+    config_.value = std::move(config);
     return accepted;
   } catch (const std::bad_alloc&) {
     return false;
@@ -45,12 +47,13 @@ class SettingsInForce {
   // Returns to the defaults.
   void reset() {
     const std::lock_guard lock(mutex_);
-    config_.reset();
+    config_.value.reset();
   }
 
  private:
   std::mutex mutex_;
-  std::shared_ptr<const Config> config_;  // null: the defaults, which nobody has asked for yet
+  // Null: the defaults, which nobody has asked for yet.
+  Undestroyed<std::shared_ptr<const Config>> config_;
 };
 
 // A value that is a list: the texts between its commas, blanks included. Empty ones don't count.
