@@ -6,6 +6,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <memory>
+#include <new>
 #include <utility>
 
 namespace {
@@ -25,7 +26,7 @@ bool fileStatus(const char* path, struct stat& status) {
 }  // namespace
 
 BLOCK::BLOCK(uint32_t initial, uint32_t growBy) : growBy_(growBy) {
-  if (initial) addSpace(initial);
+  if (initial && !addSpace(initial)) throw std::bad_alloc();
 }
 
 BLOCK::BLOCK(const char* path) : growBy_(_DEFALLOCSIZE) {
@@ -64,7 +65,7 @@ bool BLOCK::addSpace(uint32_t n) {
   const uint64_t size = uint64_t{capacity_} + n + 1;
   if (size > UINT32_MAX) return false;
   void* grown = std::realloc(data_, static_cast<size_t>(size));
-  if (!grown) return false;
+  if (!grown) throw std::bad_alloc();
   data_ = static_cast<uint8_t*>(grown);
   capacity_ += n;
   return true;

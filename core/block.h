@@ -24,8 +24,8 @@ class BLOCK {
   uint32_t capacity() const { return capacity_; }
   TBLOCK block() const { return {length_, data_}; }
 
-  // Room for n more bytes of capacity. Like all that grow: false, buffer unchanged, when memory or 32-bit
-  // sizes don't suffice.
+  // Room for n more bytes of capacity. Like all that grow: false, buffer unchanged, when 32-bit sizes don't
+  // suffice; throws std::bad_alloc without memory.
   bool addSpace(uint32_t n);
   void empty() { length_ = 0; }  // keeps the allocation
   void reset();                  // frees it

@@ -1,4 +1,6 @@
 // UTF-8 output of all charsets, into the spare capacity of a buffer.
+#include <new>
+
 #include "core/charset.h"
 #include "core/doublebyte.h"
 
@@ -6,12 +8,14 @@ namespace {
 
 // Room for src in UTF-8, behind buf's bytes: no charset needs more than three bytes for one. Null without
 // memory.
-uint8_t* utf8Room(TBLOCK src, BLOCK& buf) {
+uint8_t* utf8Room(TBLOCK src, BLOCK& buf) try {
   const uint64_t need = uint64_t{src.len} * 3;
   const uint32_t spare = buf.capacity() - buf.length();
   if (need > UINT32_MAX || (spare < need && !buf.addSpace(static_cast<uint32_t>(need) - spare)))
     return nullptr;
   return buf.data() + buf.length();
+} catch (const std::bad_alloc&) {
+  return nullptr;
 }
 
 // Runs write(position), which returns the position behind what it wrote.

@@ -2,15 +2,6 @@
 
 #include <cstddef>
 #include <cstring>
-#include <new>
-
-void* HASHFILE::allocate(size_t n, size_t align) {
-  try {
-    return memory_.allocate(n, align);
-  } catch (const std::bad_alloc&) {
-    return nullptr;
-  }
-}
 
 bool HASHFILE::newKey(TBLOCK key, int32_t& idx) {
   idx = -1;
@@ -22,8 +13,7 @@ bool HASHFILE::newKey(TBLOCK key, int32_t& idx) {
     if (!(flags & duplicates)) return false;
     key = getBlock(found);  // equal keys share one copy
   } else {
-    auto* copy = static_cast<uint8_t*>(allocate(key.len, 1));
-    if (!copy) return false;
+    auto* copy = static_cast<uint8_t*>(memory_.allocate(key.len, 1));
     const auto& table = fold();
     for (uint32_t i = 0; i < key.len; ++i) copy[i] = table[key[i]];
     key.ptr = copy;
@@ -46,10 +36,12 @@ bool HASHFILE::insertData(TBLOCK key, uintptr_t& data) {
     return idx >= 0 || key.empty();
   }
   if (recSize_ > 0) {
-    void* record = allocate(recSize_, alignof(std::max_align_t));
-    if (!record) {
+    void* record;
+    try {
+      record = memory_.allocate(recSize_, alignof(std::max_align_t));
+    } catch (...) {
       deleteEntry(idx);
-      return false;
+      throw;
     }
     std::memset(record, 0, recSize_);
     data = reinterpret_cast<uintptr_t>(record);

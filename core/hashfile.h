@@ -20,8 +20,6 @@ class HASHFILE : public HASHTAB {
   void clear() override;
 
  private:
-  void* allocate(size_t n, size_t align);  // null when memory doesn't suffice
-
   std::pmr::monotonic_buffer_resource memory_;
   int32_t recSize_ = -1;
 };

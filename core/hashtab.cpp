@@ -200,16 +200,12 @@ bool HASHTAB::setCapacity(int32_t n) {
   if (size > std::numeric_limits<int32_t>::max()) return false;
   const size_t words = (size + 63) / 64;
   std::vector<HASHKEY> old;
-  try {
-    used_.reserve(words);
-    if (count_) {
-      old.resize(size);
-      old.swap(slots_);
-    } else {
-      slots_.assign(size, {});  // in the memory that clear() kept
-    }
-  } catch (const std::exception&) {  // the table goes on as it is
-    return false;
+  used_.reserve(words);
+  if (count_) {
+    old.resize(size);
+    old.swap(slots_);
+  } else {
+    slots_.assign(size, {});  // in the memory that clear() kept
   }
   used_.resize(words);
   capacity_ = n;

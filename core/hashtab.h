@@ -36,7 +36,7 @@ class HASHTAB {
   int32_t count() const { return count_; }
 
   // Adds a view of the key: its bytes stay the caller's. False with the key's slot when it is there already
-  // (unless duplicates); false, idx untouched, for an empty key and when memory doesn't suffice.
+  // (unless duplicates); false, idx untouched, for an empty key and when the table can't grow.
   bool insertKey(TBLOCK key, uintptr_t data, int32_t& idx);
   bool insert(TBLOCK key, uintptr_t data);
   int32_t findKey(TBLOCK key) const;                // the slot, or -1
@@ -55,7 +55,7 @@ class HASHTAB {
   bool compareKeys(TBLOCK key, const HASHKEY* slot) const;
 
   void grow();
-  // Never shrinks. False, the table as it was, when memory doesn't suffice.
+  // Never shrinks. False, the table as it was, when that is too much.
   bool setCapacity(int32_t n);
   void clearKey(HASHKEY* slot);
   virtual void clear();  // as new, so that the order of the next keys doesn't tell of these

@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
+#include <new>
 #include <utility>
 
 namespace {
@@ -38,13 +39,13 @@ int QXLZMA::Decode(TBLOCK container, BLOCK& out) {
   const TBLOCK stream = container.from(sizeof header);
   if (header.packed > stream.len) return SZ_ERROR_INPUT_EOF;
   if (header.unpacked > kMaxUnpacked) return SZ_ERROR_MEM;
-  if (out.capacity() < header.unpacked && !out.addSpace(header.unpacked - out.capacity()))
-    return SZ_ERROR_MEM;
+  if (out.capacity() < header.unpacked) out.addSpace(header.unpacked - out.capacity());
 
   SizeT written = header.unpacked, read = header.packed;
   ELzmaStatus status;
   const int result = LzmaDecode(out.data(), &written, stream.ptr, &read, header.properties, LZMA_PROPS_SIZE,
                                 LZMA_FINISH_END, &status, &allocator);
+  if (result == SZ_ERROR_MEM) throw std::bad_alloc();
   if (result != SZ_OK) return result;
   out.empty();
   out.add(out.data(), static_cast<uint32_t>(written));
@@ -66,7 +67,6 @@ int QXLZMA::Encode(BLOCK& buffer, int level) {
   if (level != -1) properties.level = level;
 
   BLOCK packed(std::max(512u, length));
-  if (packed.capacity() < std::max(512u, length)) return SZ_ERROR_MEM;
   Header header;
   SizeT written = packed.capacity() - sizeof header, propertySize = LZMA_PROPS_SIZE;
   const int result = LzmaEncode(packed.data() + sizeof header, &written, buffer.data(), length, &properties,

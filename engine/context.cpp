@@ -60,19 +60,22 @@ void RO_CONTEXT::update(const char* directory, const char* configText) {
     for (const char* list : {"qxpatch.list", "qxpatchonly.list"})
       if (!patched) patched = loadPatched(folder + list, kwContext, unused);
   }
-  dictionary = patched ? patched : HSTUFF::embedded();
-  config = std::move(newConfig);
-  problems = std::move(unused);
-  profiles = STR(config->profiles.block().trimmed());
+  if (!patched) patched = HSTUFF::embedded();
+  STR newProfiles(newConfig->profiles.block().trimmed());
   LshInitFastPermuts();
   if (!pdfReady) pdfReady = pdf_parser_init(nullptr, silent);
   if (!officeReady) officeReady = office_parser_init(nullptr, silent);
-  for (std::string& problem : report.init(dictionary ? *dictionary : *HSTUFF::none(), *config))
-    problems.push_back(std::move(problem));
+  if (!pdfReady || !officeReady) unused.push_back("documents aren't analysed: there was no memory for it");
+  report.init(patched ? *patched : *HSTUFF::none(), *newConfig, unused);
+  const STR& log = newConfig->internalCompileLog;
+  if (!log.empty() && !unused.empty() && !logWarnings(log.c_str(), unused))
+    unused.push_back(log + ": can't be written");
 
-  const STR& log = config->internalCompileLog;
-  if (!log.empty() && !problems.empty() && !logWarnings(log.c_str(), problems))
-    problems.push_back(log + ": can't be written");
+  // Memory can't run out any more: the new parts take their places together.
+  dictionary = std::move(patched);
+  config = std::move(newConfig);
+  profiles = std::move(newProfiles);
+  problems = std::move(unused);
 }
 
 STR RO_CONTEXT::status() const {

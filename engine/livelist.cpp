@@ -147,14 +147,15 @@ void QXRT_list::addLine(TBLOCK line) {
     lines_.emplace_back(std::max(kRoom, line.len + 1));
   BLOCK& room = lines_.back();
   const uint32_t start = room.length();
-  if (!room.add(line) || !room.add('\n')) throw std::bad_alloc();
+  room.add(line);
+  room.add('\n');
   size_ += line.len + 1;
   const TBLOCK key{found.len, room.data() + start + (found.ptr - line.ptr)};
   table_.insert(key, 0);
   if (patterns_) keys_.append(key);
 }
 
-void QXRT_list::update() {
+void QXRT_list::update() try {
   TBLOCK body = download.block();
   charset.decode(body, body);
   const bool complete = asksForAll();
@@ -168,6 +169,9 @@ void QXRT_list::update() {
   if (tooLong || complete) clear();
   add(body);
   if (!cachePath.empty()) save();
+} catch (const std::bad_alloc&) {  // what is there now may be half a list
+  clear();
+  since = 0;
 }
 
 // A new file takes the place of the old one, so that no reader ever sees half of one.

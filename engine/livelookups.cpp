@@ -1,5 +1,6 @@
 // Lookups of messages in the live lists: the side of the host's threads, then that of the client's.
 #include <algorithm>
+#include <new>
 
 #include "engine/qxrt.h"
 
@@ -145,8 +146,11 @@ void QXRT::answerLookups(int64_t now) {
       delete context;
     } else if (state == QXRT_context::posted &&
                context->state.compare_exchange_strong(state, QXRT_context::working)) {
-      context->hit = find(*context->message);
-      clusters_.add(context->message->links.qxPattern.block());
+      try {
+        context->hit = find(*context->message);
+        clusters_.add(context->message->links.qxPattern.block());
+      } catch (const std::bad_alloc&) {  // no hit is an answer, too
+      }
       lastLookup_ = now;
       context->state = QXRT_context::answered;
     }

@@ -112,17 +112,12 @@ BLOCK reportOf(const TQXMSG& message, TBLOCK source, int32_t milliseconds, uint3
 
 }  // namespace
 
-std::vector<std::string> QxgniClient::init(const HSTUFF& dictionary, const QxConfig& config) {
-  std::vector<std::string> problems;
+void QxgniClient::init(const HSTUFF& dictionary, const QxConfig& config, std::vector<std::string>& problems) {
   const std::optional<sockaddr_in> server = chooseServer(dictionary, problems);
-  if (!server) {
-    close();
-    return problems;
-  }
+  if (!server) return close();
+  crypto_ = newCipher(dictionary, config.qxgniMixing, problems);
   server_ = *server;
   if (socket_ < 0) socket_ = aboveStandardStreams(socket(AF_INET, SOCK_DGRAM | SOCK_CLOEXEC, 0));
-  crypto_ = newCipher(dictionary, config.qxgniMixing, problems);
-  return problems;
 }
 
 void QxgniClient::close() {

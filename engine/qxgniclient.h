@@ -24,8 +24,9 @@ class QxgniClient {
   QxgniClient(const QxgniClient&) = delete;
   QxgniClient& operator=(const QxgniClient&) = delete;
 
-  // Chooses a server and makes new keys. Not while messages are sent. Tells what is of no use.
-  std::vector<std::string> init(const HSTUFF& dictionary, const QxConfig& config);
+  // Chooses a server and makes new keys. Not while messages are sent. Adds what is of no use to the problems.
+  // When it throws, nothing has changed.
+  void init(const HSTUFF& dictionary, const QxConfig& config, std::vector<std::string>& problems);
   void close();
   // Sends the reports that are due for a message, if any. Any number of threads may call it at once.
   void send(const TQXMSG& message, WCLK start);

@@ -41,7 +41,9 @@ struct QxgniClientTest : testing::Test {
   }
   std::vector<std::string> use(const char* source) {
     dictionary = testDictionary(source);
-    return client.init(*dictionary, config);
+    std::vector<std::string> problems;
+    client.init(*dictionary, config, problems);
+    return problems;
   }
 
   const char* const usualList = qxgniConfig;
@@ -180,7 +182,8 @@ TEST_F(QxgniClientTest, LeavesClosedStandardStreamsClosed) {
   close(STDIN_FILENO);
   {
     QxgniClient daemon;
-    daemon.init(*dictionary, config);
+    std::vector<std::string> problems;
+    daemon.init(*dictionary, config, problems);
     EXPECT_LT(fcntl(STDIN_FILENO, F_GETFD), 0);
     daemon.send(message, {});
   }

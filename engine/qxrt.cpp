@@ -112,9 +112,10 @@ int QXRT::ReceiveResponseHeader(HTTP_client_session& session, const _http_respon
   return 0;
 }
 
-int QXRT::ReceiveResponseData(HTTP_client_session& session, std::string_view bytes) {
-  if (!listOf(session).download.add(toBlock(bytes))) throw std::bad_alloc();
-  return 0;
+int QXRT::ReceiveResponseData(HTTP_client_session& session, std::string_view bytes) try {
+  return !listOf(session).download.add(toBlock(bytes));
+} catch (const std::bad_alloc&) {  // the list stays as it is
+  return 1;
 }
 
 int QXRT::ReceiveResponseEnd(HTTP_client_session& session) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <new>
 #include <optional>
 
 #include "checks/checks.h"
@@ -169,13 +170,16 @@ int QxScanMessageInternal(QXSCANPARAMS* record, RO_CONTEXT* context, TQXMSG* reu
                in.mailbox);
   if (message.evidence.spamState == QX_SPAM) checkSpamType(message, message.evidence);
 
-  record->status = message.evidence.spamState;
-  record->score = message.evidence.score;
   const TBLOCK header = headerOf(message);
   record->headerBlockLength = static_cast<int32_t>(header.len);
   if (wantsCause) writeCause(message, in);
   if (in.flags & QX_WANT_HEADER) writeHeader(message, header, in, *record);
   writeFields(message, in);
-  if (context) context->report.send(message, start);
+  record->status = message.evidence.spamState;
+  record->score = message.evidence.score;
+  try {
+    if (context) context->report.send(message, start);
+  } catch (const std::bad_alloc&) {  // costs the report, not the verdict
+  }
   return message.evidence.spamState;
 }

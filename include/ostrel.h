@@ -27,7 +27,7 @@ extern "C" {
 #endif
 
 typedef struct RO_CONTEXT RO_CONTEXT; /* what the scans of a host share */
-typedef struct TQXMSG TQXMSG;         /* one thread's buffers, kept from message to message */
+typedef struct TQXMSG TQXMSG;         /* one thread's buffers: 2 MB by usual mail, up to 50 by hostile */
 
 /* The status of a message. A matching "SpamType" line may replace QX_SPAM by a value of its own. */
 enum {
@@ -42,7 +42,7 @@ enum {
   QX_COMMUNITY = 13,
   QX_TRANSACTIONAL = 14,
 
-  QX_ERROR = -1,          /* no usable record, message or dictionary */
+  QX_ERROR = -1,          /* no usable record, message or dictionary, or no memory */
   QX_ERROR_KEYWORDS = -2, /* keywordFile can't be loaded */
   QX_ERROR_FILE = -3      /* messageFile can't be read */
 };
@@ -163,6 +163,7 @@ OSTREL_EXPORT extern const char* qxgniConfig; /* "/etc/ostrel/qxgni.conf" */
 /* The directory holds a list of dictionaries, the text configuration lines; both may be null. An update
  * replaces what a context holds (null makes a new one) and must not overlap with scans that use it: while
  * others scan, build a new context, change over to it and release the old one when its last scan has ended.
+ * Without memory they give null, and a context to update stays as it was.
  *
  * The list is "qxpatch.list" or "qxpatchonly.list" in the directory, in /etc/ostrel or in the working
  * directory; the first that makes a dictionary replaces the built-in one. Each line names an image beside the

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 
+#include "regex/compile.h"
 #include "regex/needed.h"
+#include "regex/search.h"
 
 bool REGEXDETAILS::getDetail(uint32_t i, int32_t& start, int32_t& end) const {
   const bool known = i < pairs.size();
@@ -21,10 +23,8 @@ bool REGEX::set(TBLOCK pattern, const REGEXPOOL* pool, bool noSubmatch) {
   clear();
   pattern_ = pattern;
   if (pool && (pooled_ = pool->find(pattern, noSubmatch))) return true;
-  own_.reset(zb_regalloc());
-  error_ = own_ ? zb_regcomp_len(own_.get(), reinterpret_cast<const char*>(pattern.ptr),
-                                 noSubmatch ? ZB_REG_NOSUBMATCH : 0, pattern.empty() ? 0 : pattern.len)
-                : ZB_REG_MEMORY;
+  own_.reset(new zb_regex);
+  error_ = compile_pattern(*own_, pattern.view(), noSubmatch ? ZB_REG_NOSUBMATCH : 0);
   return !failed();
 }
 
@@ -41,8 +41,7 @@ void REGEX::clear() {
 zb_reg_errcode_t REGEX::search(TBLOCK text, uint32_t count, zb_regmatch_t* pairs) const {
   const zb_regex* re = own_ ? own_.get() : pooled_;
   if (pattern_.empty() || !re || failed()) return ZB_REG_ABANDONED;
-  return zb_regexec_len(re, reinterpret_cast<const char*>(text.ptr), count, pairs, 0,
-                        text.empty() ? 0 : text.len);
+  return search_text(*re, text.ptr, text.empty() ? 0 : text.len, count, pairs);
 }
 
 int REGEX::match(TBLOCK text) const {

@@ -1,6 +1,7 @@
 #include "regex/regexpool.h"
 
 #include "core/hashfile.h"
+#include "regex/compile.h"
 
 namespace {
 
@@ -41,14 +42,9 @@ REGEXPOOL::~REGEXPOOL() = default;
 void REGEXPOOL::addCompiledRegex(TBLOCK pattern, zb_reg_errcode_t& err, bool noSubmatch) {
   err = ZB_REG_OK;
   if (pattern.empty() || find(pattern, noSubmatch)) return;
-  std::unique_ptr<zb_regex, decltype(&zb_regfree)> re(zb_regalloc(), zb_regfree);
-  if (!re) {
-    err = ZB_REG_MEMORY;
-    return;
-  }
+  auto re = std::make_unique<zb_regex>();
   noSubmatch = noSubmatch && pattern.find('(') >= 0;  // else both forms are the same
-  err = zb_regcomp_len(re.get(), reinterpret_cast<const char*>(pattern.ptr),
-                       noSubmatch ? ZB_REG_NOSUBMATCH : 0, pattern.len);
+  err = compile_pattern(*re, pattern.view(), noSubmatch ? ZB_REG_NOSUBMATCH : 0);
   uintptr_t record = 0;
   if (err || !table_->patterns.insertData(pattern, record)) return;
   auto* forms = reinterpret_cast<Forms*>(record);

@@ -4,7 +4,6 @@
 #include <algorithm>
 #include <cstdint>
 #include <memory>
-#include <new>
 
 class zb_regex_stack {
  public:
@@ -12,7 +11,7 @@ class zb_regex_stack {
   zb_regex_stack(const zb_regex_stack&) = delete;
   zb_regex_stack& operator=(const zb_regex_stack&) = delete;
 
-  // False when there is no memory left.
+  // False when it is full.
   bool push(uint32_t word) {
     if (count_ == capacity_ && !grow()) return false;
     data_[count_++] = word;
@@ -27,8 +26,7 @@ class zb_regex_stack {
 
   bool grow() {
     if (capacity_ > max_words / 2) return false;
-    std::unique_ptr<uint32_t[]> heap(new (std::nothrow) uint32_t[size_t{capacity_} * 2]);
-    if (!heap) return false;
+    std::unique_ptr<uint32_t[]> heap(new uint32_t[size_t{capacity_} * 2]);
     std::copy_n(data_, count_, heap.get());
     heap_ = std::move(heap);
     data_ = heap_.get();

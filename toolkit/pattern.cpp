@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "regex/compile.h"
+#include "regex/search.h"
 #include "toolkit/dump.h"
 
 namespace {
@@ -30,7 +32,7 @@ Pattern::Pattern(std::string_view name, std::string_view pattern) : name_(name) 
   literal_ = literal.has_value();
   pattern_ = literal_ ? *literal : pattern;
   if (!literal_) {
-    zb_regcomp_len(&compiled_, pattern_.data(), 0, static_cast<uint32_t>(pattern_.size()));
+    compile_pattern(compiled_, pattern_);
   }
 }
 
@@ -47,8 +49,8 @@ std::optional<Pattern::Match> Pattern::find(std::string_view text) const {
   text = text.substr(0, INT32_MAX);  // the engine's places have 32 bits
   std::array<zb_regmatch_t, 1 + std::tuple_size_v<decltype(match.groups)>> pairs;
   pairs.fill({-1, -1});
-  if (!ready() || zb_regexec_len(&compiled_, text.data(), pairs.size(), pairs.data(), 0,
-                                 static_cast<uint32_t>(text.size())) != ZB_REG_OK) {
+  if (!ready() || search_text(compiled_, reinterpret_cast<const uint8_t*>(text.data()),
+                              static_cast<uint32_t>(text.size()), pairs.size(), pairs.data()) != ZB_REG_OK) {
     return {};
   }
   const auto view = [&](zb_regmatch_t pair) {

@@ -1,0 +1,55 @@
+// What happens to hosts whose memory runs out.
+#include <cstdlib>
+#include <new>
+
+#include "engine/testhost.h"
+
+namespace {
+
+thread_local int64_t allocationsLeft = INT64_MAX;  // the one behind them fails
+
+}  // namespace
+
+// Inlined they look mismatched to the compiler.
+[[gnu::noinline]] void* operator new(size_t n) {
+  void* const memory = allocationsLeft-- ? std::malloc(n ? n : 1) : nullptr;
+  if (!memory) throw std::bad_alloc();
+  return memory;
+}
+[[gnu::noinline]] void operator delete(void* memory) noexcept {
+  std::free(memory);
+}
+[[gnu::noinline]] void operator delete(void* memory, size_t) noexcept {
+  std::free(memory);
+}
+
+namespace {
+
+TEST(Memory, RunsOutWithoutAWrongVerdict) {
+  const std::string mail =
+      "From: \"Ann\" <ann@a.example>\r\nSubject: =?utf-8?q?Cheap_Viagra?=\r\nContent-Type: text/html\r\n\r\n"
+      "<p style=\"color:red\">Viagra and <b>Cialis</b> without prescription: "
+      "<a href=\"http://h.example/?id=YW5uQGEuZXhhbXBsZQ==\">order now</a>";
+  TestHost host;
+  host.context = QxCreateSpeedupContext();
+  host.message = QxCreateMessageContext();
+  ASSERT_EQ(host.scan(mail), QX_SPAM);
+  const int32_t score = host.record.score;
+  const std::string cause = host.cause;
+
+  int failures = 0;
+  for (int64_t n = 0;; n += 5) {
+    allocationsLeft = n;
+    const int status = host.scan(mail);
+    if (std::exchange(allocationsLeft, INT64_MAX) >= 0) break;  // it was enough
+    failures += status == QX_ERROR;
+    EXPECT_TRUE(status == QX_ERROR || host.cause == cause) << n << ": " << host.cause;
+    EXPECT_EQ(host.scan(mail), QX_SPAM) << n;
+    EXPECT_EQ(host.record.score, score) << n;
+  }
+  EXPECT_GT(failures, 10);
+  QxReleaseMessageContext(host.message);
+  QxReleaseSpeedupContext(host.context);
+}
+
+}  // namespace
