@@ -1,5 +1,6 @@
 #include "checks/verdict.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <memory>
 
@@ -41,14 +42,16 @@ TBLOCK forwardedText(TBLOCK body, TBLOCK marker) {
 // Judges the messages inside this one, until one is spam or a virus: its verdict is taken over.
 void checkEmbedded(const TQXMSG& message, Evidence& evidence) {
   if (message.scan.embedLevel > static_cast<int32_t>(ScanLimits::embedDepth)) return;
-  uint32_t budget = ScanLimits::embeddedScans;
-  uint32_t& scansLeft = message.scan.embeddedScans ? *message.scan.embeddedScans : budget;
+  const uint64_t length = std::max(message.input.analysed.len, ScanLimits::embeddedLength);
+  EmbeddedBudget own = {ScanLimits::embeddedScans, length * ScanLimits::embeddedText};
+  EmbeddedBudget& left = message.scan.embedded ? *message.scan.embedded : own;
   AttachmentBudget attachments;
   std::unique_ptr<TQXMSG> inner;
 
   const auto judge = [&](TBLOCK text) {
-    if (!scansLeft) return false;
-    --scansLeft;
+    if (!left.scans || text.len > left.bytes) return false;
+    --left.scans;
+    left.bytes -= text.len;
     if (!inner) inner = std::make_unique<TQXMSG>();
     inner->Init(message.pool, message.dico.shared(), message.config, false, message.scan.embedLevel + 1);
     inner->scan.global = message.scan.global;
@@ -56,7 +59,7 @@ void checkEmbedded(const TQXMSG& message, Evidence& evidence) {
     // What comes back was written by its reader, in whatever script.
     if (evidence.spamState == QX_NOTIFICATION) inner->scan.user.switches |= QX_ALLOW_EASTERN | QX_ALLOW_ASIAN;
     inner->scan.fullCheck = message.scan.fullCheck;
-    inner->scan.embeddedScans = &scansLeft;
+    inner->scan.embedded = &left;
     inner->scan.attachments = message.scan.attachments ? message.scan.attachments : &attachments;
     inner->host.profiles = message.host.profiles;
     inner->loadFromBlock(text);

@@ -87,6 +87,19 @@ TEST(Verdict, FewMessagesInsideAreScanned) {
   }
 }
 
+TEST(Verdict, ALongTextInsideIsntScannedOverAndOver) {
+  for (const size_t length : {100, 90'000}) {
+    std::string text = "Subject: fwd\r\n\r\n", section = "[#Forward]\n";
+    for (const std::string marker : {"next a", "next b", "next c", "next d", "next e"}) {
+      text += marker + "\r\nSubject: " + (marker.back() == 'e' ? "pills" : "hello") + "\r\n\r\n";
+      section += marker + '\n';
+    }
+    TestMessage message(pillsAreSpam + section);
+    judge(message, text + std::string(length, 'x'));
+    EXPECT_EQ(message.evidence.spamState, length == 100 ? QX_SPAM : QX_CLEAN);
+  }
+}
+
 TEST(Verdict, WhatComesBackMayBeInAnyScript) {
   const std::string letter =
       "--b\r\nContent-Type: message/rfc822\r\n\r\nSubject: hello\r\n"

@@ -21,6 +21,12 @@
 #include "shapes/mimeoleid.h"
 #include "toolkit/budget.h"
 
+// What the messages inside one may cost it together.
+struct EmbeddedBudget {
+  uint32_t scans;
+  uint64_t bytes;  // of their texts, which may be the same ones again and again
+};
+
 // What the host set for this scan.
 struct ScanSettings {
   QXGLOBALSETUP global = {};
@@ -33,7 +39,7 @@ struct ScanSettings {
   bool pdfEnabled = false, officeEnabled = false, lshEnabled = false;  // the analysers that run
   int32_t embedLevel = 0;                                              // of messages within messages
   // Budgets that a message shares with those inside it.
-  uint32_t* embeddedScans = nullptr;
+  EmbeddedBudget* embedded = nullptr;
   AttachmentBudget* attachments = nullptr;
 };
 
