@@ -43,15 +43,18 @@ bool TBLOCKURL::CheckUnsub(TBLOCK url, TBLOCK before, TBLOCK& found, TQXDICO& di
       words.empty();
       while (n) words.append(last[--n]);
     };
+    std::array<WordMarks, kMaxWords> marks;
+    std::transform(last.begin(), last.begin() + count, marks.begin(),
+                   [](TBLOCK word) { return WordMarks(word); });
     for (uint32_t i = 0; i < count && found.empty(); ++i) {
-      if (!MayBeginKeywords(dico.index(), announcing, last[i])) continue;
+      if (!MayBeginKeywords(dico.index(), announcing, marks[i])) continue;
       readLast(i + 1);
       if (dico.findKeywords(announcing, words, {}, 1) > 0)
         found = TBLOCK::between(last[i].begin(), before.end());
     }
     readLast(count);
-    const auto mayVeto = [&](TBLOCK word) { return MayBeginKeywords(dico.index(), vetoing, word); };
-    if (std::any_of(last.begin(), last.begin() + count, mayVeto) &&
+    const auto mayVeto = [&](const WordMarks& word) { return MayBeginKeywords(dico.index(), vetoing, word); };
+    if (std::any_of(marks.begin(), marks.begin() + count, mayVeto) &&
         dico.findKeywords(vetoing, words, {}, kMaxWords) > 0) {
       found = {};
       return false;

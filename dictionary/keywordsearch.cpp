@@ -65,13 +65,12 @@ bool isOptional(TBLOCK keyword) {
 }
 
 // Whether one of the lines may match from a word on.
-bool mayBeginLines(const KeyIndex& lines, TBLOCK word) {
-  const uint32_t letters = lettersOf(word);
-  return std::ranges::any_of(WordKeys(word), [&](uint8_t key) {
+bool mayBeginLines(const KeyIndex& lines, const WordMarks& word) {
+  return std::ranges::any_of(word.keys, [&](uint8_t key) {
     const KeyIndex::Group* const group = lines.group(key);
-    return group && group->letters.in(letters) &&
+    return group && group->letters.in(word.letters) &&
            std::ranges::any_of(lines.lines(*group),
-                               [=](const KeyedLine& line) { return line.letters.in(letters); });
+                               [&](const KeyedLine& line) { return line.letters.in(word.letters); });
   });
 }
 
@@ -92,8 +91,8 @@ WordKeys::WordKeys(TBLOCK word) : count_(1) {
       if (key) keys_[count_++] = key;
 }
 
-bool MayBeginKeywords(const HSTUFF& dico, const TQKSECTION* section, TBLOCK word) {
-  const KeyIndex* const lines = word.empty() ? nullptr : dico.keyIndex(section);
+bool MayBeginKeywords(const HSTUFF& dico, const TQKSECTION* section, const WordMarks& word) {
+  const KeyIndex* const lines = dico.keyIndex(section);
   return (lines && mayBeginLines(*lines, word)) ||
          std::ranges::any_of(dico.members(section), [&](const HSTUFF::Member& member) {
            return MayBeginKeywords(dico, member.section, word);

@@ -9,10 +9,6 @@
 
 #include "dictionary/tqxdico.h"
 
-// Whether a line of the section, or of those that it lists, may match from a word on. Costs little and is
-// false for most words, so it spares their searches.
-bool MayBeginKeywords(const HSTUFF& dico, const TQKSECTION* section, TBLOCK word);
-
 // The keys under which lines are looked up that may begin with a word: 0, the word's own (if any) and, for a
 // longer word, what its first character may stand for.
 class WordKeys {
@@ -30,6 +26,18 @@ class WordKeys {
   uint8_t count_ = 0, keys_[most] = {};
 };
 
+// What tells most words apart from those that keywords need.
+struct WordMarks {
+  WordMarks() = default;
+  explicit WordMarks(TBLOCK word) : letters(lettersOf(word)), keys(word) {}
+  uint32_t letters = 0;
+  WordKeys keys;
+};
+
+// Whether a line of the section, or of those that it lists, may match from a word on. Costs little and is
+// false for most words, so it spares their searches.
+bool MayBeginKeywords(const HSTUFF& dico, const TQKSECTION* section, const WordMarks& word);
+
 // A list of words and what searches learn of them, each thing when first asked for. The words must stay as
 // they are.
 class SearchedWords {
@@ -37,13 +45,9 @@ class SearchedWords {
   SearchedWords(const TBLOCKVECT& words) : words_(&words), known_(words.count()) {}
 
   const TBLOCKVECT& words() const { return *words_; }
-  struct Word {
-    uint32_t letters = 0;
-    WordKeys keys;
-  };
-  const Word& at(uint32_t place) const {
-    Word& word = known_[place];
-    if (word.keys.empty()) word = {lettersOf((*words_)[place]), WordKeys((*words_)[place])};
+  const WordMarks& at(uint32_t place) const {
+    WordMarks& word = known_[place];
+    if (word.keys.empty()) word = WordMarks((*words_)[place]);
     return word;
   }
 
@@ -60,7 +64,7 @@ class SearchedWords {
   const Start* start(uint32_t i) const { return i ? &starts_[i] : nullptr; }
 
   const TBLOCKVECT* words_;
-  mutable std::vector<Word> known_;  // by place
+  mutable std::vector<WordMarks> known_;  // by place
   mutable uint32_t noted_ = 0;
   mutable std::vector<Start> starts_;
   mutable std::array<uint32_t, 256> firstStart_{};  // by key

@@ -7,7 +7,7 @@
 namespace {
 
 using Literals = std::vector<std::string>;
-constexpr size_t max_literals = 16;  // more tell little
+constexpr size_t max_literals = 256;
 
 size_t shortest(const Literals& literals) {
   size_t length = literals.empty() ? 0 : literals.front().size();
