@@ -11,8 +11,11 @@ thread_local int64_t allocationsLeft = INT64_MAX;  // the one behind them fails
 }  // namespace
 
 // Inlined they look mismatched to the compiler.
+[[gnu::noinline]] void* operator new(size_t n, const std::nothrow_t&) noexcept {
+  return allocationsLeft-- ? std::malloc(n ? n : 1) : nullptr;
+}
 [[gnu::noinline]] void* operator new(size_t n) {
-  void* const memory = allocationsLeft-- ? std::malloc(n ? n : 1) : nullptr;
+  void* const memory = operator new(n, std::nothrow);
   if (!memory) throw std::bad_alloc();
   return memory;
 }
