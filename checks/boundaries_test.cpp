@@ -3,7 +3,7 @@
 
 namespace {
 
-constexpr int64_t kDate = 1'704'103'200, kHour = 3600, kDay = 86400;  // Mon, 1 Jan 2024 10:00:00 +0000
+constexpr int64_t kDate = 1'704'103'200;  // Mon, 1 Jan 2024 10:00:00 +0000
 
 std::string outlookBoundary(int64_t seconds, uint64_t ticks = 0) {
   return "----=_NextPart_000_0001_" + stampText(seconds, ".", ticks);

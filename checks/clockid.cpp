@@ -8,8 +8,6 @@
 
 namespace {
 
-constexpr int64_t kHour = 3600, kDay = 86400;
-
 bool isOutlookExpress(const TQXMSG& message) {
   return TBLOCK::IsBlockPrefixedByStr(message.header.hdrMailer, "Microsoft Outlook Express");
 }

@@ -3,7 +3,7 @@
 
 namespace {
 
-constexpr int64_t kDate = 1'704'103'200, kHour = 3600;  // Mon, 1 Jan 2024 10:00:00 +0000
+constexpr int64_t kDate = 1'704'103'200;  // Mon, 1 Jan 2024 10:00:00 +0000
 constexpr uint64_t kMillisecond = 10'000;
 
 // An id of Outlook's form; the address is written backwards.

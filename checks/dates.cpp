@@ -1,12 +1,6 @@
 // Dates that no honest mail program writes.
 #include "checks/checks.h"
 
-namespace {
-
-constexpr int64_t kDay = 86400;
-
-}  // namespace
-
 void checkDates(const TQXMSG& message, Evidence& evidence) {
   const HeaderFacts& header = message.header;
   const BLOCKDATE& date = header.hdrDateParsed;

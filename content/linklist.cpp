@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr uint32_t kMaxDepth = 10;        // of URLs inside URLs
+constexpr uint32_t kMaxNested = 10;       // of URLs inside URLs
 constexpr uint32_t kLongestScheme = 8;    // "https://", behind which nested URLs begin
 constexpr uint32_t kMailtoLength = 7;     // "mailto:"
 constexpr char kBlocked[] = "blocked::";  // written before links by a mail program
@@ -36,7 +36,7 @@ TLINKITEM* TLINKVECT::add(TBLOCK& url, TBLOCK text, STRVECT* subs, uint32_t dept
 
   // Found before decoding, which would hide where they end.
   uint32_t firstSub = 0, firstBase64 = 0, endOfSubs = 0;
-  if (subs && depth < kMaxDepth && mayHoldUrls(url)) {
+  if (subs && depth < kMaxNested && mayHoldUrls(url)) {
     firstSub = subs->count();
     TBLOCK rest = url.from(kLongestScheme);
     while (TBLOCKURL::GetSubUrl(rest, scratch_, dico) >= 0) subs->append(scratch_);

@@ -4,6 +4,7 @@
 #include "content/htmlcontext.h"
 #include "content/htmlstyle.h"
 #include "content/tagparams.h"
+#include "content/url.h"
 #include "core/runs.h"
 
 namespace {
@@ -21,8 +22,8 @@ constexpr struct {
   std::string_view prefix;
   const char* mark;
   bool withValue;
-} kMarks[] = {{"background", ",bac", false}, {"onload", ",onl", false}, {"size", ",siz", true},
-              {"color", ",col", true},       {"bgcolor", ",bgc", true}, {"text", ",tex", true}};
+} kMarkedTags[] = {{"background", ",bac", false}, {"onload", ",onl", false}, {"size", ",siz", true},
+                   {"color", ",col", true},       {"bgcolor", ",bgc", true}, {"text", ",tex", true}};
 
 constexpr struct {
   const char* name;
@@ -32,10 +33,6 @@ constexpr struct {
 
 void appendLower(STR& out, std::string_view name) {
   for (const char c : name) out += static_cast<char>(TBLOCK::AsciiLowerTable[static_cast<uint8_t>(c)]);
-}
-
-bool isSlash(uint8_t c) {
-  return c == '/' || c == '\\';
 }
 
 bool isCid(TBLOCK value) {
@@ -77,14 +74,14 @@ void appendMarks(STR& out, TBLOCK tag) {
     } else if (TBLOCK::BlockCompareStr(name, "style")) {
       appendFloats(out, value);
     } else {
-      const auto mark = std::ranges::find_if(kMarks, [&](const auto& m) {
+      const auto mark = std::ranges::find_if(kMarkedTags, [&](const auto& m) {
         const auto first = static_cast<uint8_t>(m.prefix.front());
         return TBLOCK::LowerConvTable[name.front()] == first &&
                TBLOCK::EqualFolded(name.first(static_cast<uint32_t>(m.prefix.size())), toBlock(m.prefix));
       });
-      if (mark == std::end(kMarks)) continue;
+      if (mark == std::end(kMarkedTags)) continue;
       out += mark->mark;
-      if (mark == kMarks) {
+      if (mark == kMarkedTags) {
         if (isCid(value))
           out += "=cid";
         else if (IsAbsoluteUrl(value))

@@ -16,9 +16,6 @@ constexpr std::string_view kUrlProtocols[] = {"http"sv, "https"sv, "ftp"sv,     
                                               "file"sv, "cid"sv,   "javascript"sv, "tel"sv};
 constexpr uint32_t kLongestProtocol = 10;
 
-bool isSlash(uint8_t c) {
-  return c == '/' || c == '\\';
-}
 bool isQueryStart(uint8_t c) {
   return c == '?' || c == '#';
 }

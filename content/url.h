@@ -24,6 +24,12 @@ enum UrlProtocol : uint32_t {
   upMaybeWeb = upNone | upWeb,  // web addresses are often written without their scheme
 };
 
+constexpr uint32_t kShortestBase64 = 9;  // of a run in a URL that can hide an address
+
+inline bool isSlash(uint8_t c) {  // to browsers
+  return c == '/' || c == '\\';
+}
+
 struct TBLOCKURL {
   uint32_t protocol = upNone;
   TBLOCK url;   // the whole

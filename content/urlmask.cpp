@@ -13,8 +13,6 @@ using namespace std::literals;
 
 namespace {
 
-constexpr uint32_t kShortestBase64 = 9;
-
 // The user name and password before the host, with the "@" behind them; empty without any.
 TBLOCK userPart(TBLOCK url) {
   const uint32_t protocol = TBLOCKURL::ParseBlockUrlProtocol(url);

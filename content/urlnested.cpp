@@ -10,7 +10,6 @@
 namespace {
 
 constexpr uint32_t kShortestUrl = 6;
-constexpr uint32_t kShortestBase64 = 9;
 // The bytes of a value in which its host must end: first few, which most values don't outlast, then as many
 // as the longest host takes when all of it is escaped.
 constexpr uint32_t kHostBytes[] = {64, 800};
@@ -39,7 +38,7 @@ TBLOCK headOf(TBLOCK value, uint32_t length) {
   return value.first(length);
 }
 
-bool endsHost(TBLOCK url) {
+bool hasHostEnd(TBLOCK url) {
   TBLOCKURL::ParseBlockUrlProtocol(url);
   return url.view().find_first_of("/\\?#") != std::string_view::npos;
 }
@@ -80,7 +79,7 @@ bool Candidates::decode(TBLOCK value, bool mayBeFile, STR& out) {
   for (const uint32_t length : kHostBytes) {
     decodeUrlInto(headOf(value, length), out);
     const bool found = isUrl(out.block());
-    if (value.len > length && !endsHost(out.block())) {
+    if (value.len > length && !hasHostEnd(out.block())) {
       // Behind a host only dots may go on.
       if (!hasHost() || (!found && !TBLOCK::between(url_.host.end(), out.block().end()).all(bitDot)))
         return false;

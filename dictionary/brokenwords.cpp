@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr const CharTable<uint8_t>& lower = TBLOCK::LowerConvTable;
+constexpr const CharTable<uint8_t>& lowered = TBLOCK::LowerConvTable;
 
 bool isBreak(uint8_t c) {
   return BitChars[c] & (bitWordBreak | bitWhiteSpace | bitNonBreaking | bitUseless);
@@ -61,7 +61,7 @@ uint32_t WordBrokenSearch(const TBLOCK origin, TBLOCK keyword, bool plural, TGUI
         state.broken = true;
         return length() + n - 1;
       }
-      const uint8_t k = lower[keyword.front()];
+      const uint8_t k = lowered[keyword.front()];
       if (text.len >= 4 && text.front() == '!' && (k == 'i' || k == 'l')) {
         ++state.substitutions;
         keyword.advance(1);
@@ -81,7 +81,7 @@ uint32_t WordBrokenSearch(const TBLOCK origin, TBLOCK keyword, bool plural, TGUI
       if (text.empty()) return 0;
     }
     const uint8_t t = text.front();
-    if (lower[t] == lower[k]) {
+    if (lowered[t] == lowered[k]) {
       ++state.letters;
       keyword.advance(1);
     } else if (state.substitutions < state.letters && TBLOCK::IsNear(k, t)) {

@@ -6,7 +6,7 @@
 namespace {
 
 // Of ASCII letters only: the tables of TBLOCK fold signs too.
-uint32_t lower(uint8_t c) {
+uint32_t lowerAscii(uint8_t c) {
   return c >= 'A' && c <= 'Z' ? c | 0x20 : c;
 }
 
@@ -46,14 +46,14 @@ void LiteralSet::find(TBLOCK text, uint8_t* found) const {
   if (text.len < shortest || entries_.empty()) return;
   uint32_t bytes = 0;
   for (uint32_t i = 0; i < text.len; ++i) {
-    bytes = bytes << 8 | lower(text[i]);
+    bytes = bytes << 8 | lowerAscii(text[i]);
     const uint32_t slot = slotOf(bytes);
     for (uint32_t n = starts_[slot]; n < starts_[slot + 1]; ++n) {
       const Entry& entry = entries_[n];
       if (entry.bytes != bytes || found[entry.literal] || entry.place > i) continue;
       const std::string& literal = literals_[entry.literal];
       const TBLOCK there = text.from(i - entry.place).first(static_cast<uint32_t>(literal.size()));
-      found[entry.literal] = std::ranges::equal(there, literal, {}, lower,
+      found[entry.literal] = std::ranges::equal(there, literal, {}, lowerAscii,
                                                 [](char c) { return uint32_t{static_cast<uint8_t>(c)}; });
     }
   }

@@ -10,12 +10,12 @@ constexpr const char* kFiles[] = {
     "/etc/ostrel/blacklist/current.conf", "/etc/ostrel/current.conf", "current.conf"};
 
 // Where the lines below a header go: to a table or to a list.
-struct Section {
+struct ListSection {
   const char* header;
   HASHFILE QxConfig::*table;
   PatternList QxConfig::*list = nullptr;
 };
-constexpr Section kSections[] = {
+constexpr ListSection kLists[] = {
     {"[domain]", &QxConfig::blackDomains},
     {"[blackdomain]", &QxConfig::blackDomains},
     {"[whitedomain]", &QxConfig::whiteDomains},
@@ -66,7 +66,7 @@ void QxConfig::LoadConfig(const char* path) {
 void QxConfig::Clear() {
   for (HASHFILE* table : {&blackDomains, &whiteDomains, &blackPatterns, &whitePatterns}) table->clear();
   blackDomains.flags = whiteDomains.flags = HASHTAB::lower;
-  for (const Section& section : kSections)
+  for (const ListSection& section : kLists)
     if (section.list) (this->*section.list).empty();
   for (const auto& common : kCommonKeys) (this->*common.value).clear();
   profiles.clear();
@@ -77,14 +77,14 @@ void QxConfig::Clear() {
 }
 
 void QxConfig::ReadConfig(TBLOCK text) {
-  static constexpr Section profileLines{}, commonKeys{}, ignored{};
-  const Section* section = &profileLines;
+  static constexpr ListSection profileLines{}, commonKeys{}, ignored{};
+  const ListSection* section = &profileLines;
   while (!text.empty()) {
     const TBLOCK line = TBLOCK::BlockNextLine(text).trimmed();
     if (line.empty() || line.front() == '#') continue;
     if (line.front() == '[') {
       section = TBLOCK::BlockCompareStr(line, "[common]") ? &commonKeys : &ignored;
-      for (const Section& known : kSections)
+      for (const ListSection& known : kLists)
         if (TBLOCK::BlockCompareStr(line, known.header)) section = &known;
       if (section == &ignored) problems.push_back("configuration: no list has the name " + STR(line));
       continue;

@@ -8,7 +8,7 @@ using namespace std::string_view_literals;
 
 namespace {
 
-constexpr uint8_t kStart = 0xD8, kEnd = 0xD9, kJfif = 0xE0, kExif = 0xE1;
+constexpr uint8_t kImageStart = 0xD8, kImageEnd = 0xD9, kJfif = 0xE0, kExif = 0xE1;
 
 // What a segment tells besides its length, which is then just as declared.
 enum class Told { nothing, frame, restartInterval };
@@ -124,8 +124,8 @@ bool addExif(TBLOCK rest, Budget& file, STR& shape) {
 // receives that of the segment without its marker, when it has one.
 bool addSegment(TBLOCK rest, Budget& file, STR& shape, int32_t& length) {
   const uint8_t marker = rest[1];
-  if (marker == kStart || marker == kEnd) {
-    shape += marker == kStart ? "SOI" : "EOI";
+  if (marker == kImageStart || marker == kImageEnd) {
+    shape += marker == kImageStart ? "SOI" : "EOI";
     length = 0;
     return true;
   }

@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr const char* kStart = "%PDF-1.";
+constexpr const char* kPdfStart = "%PDF-1.";
 
 // Documents that run their macros when the PDF opens them.
 constexpr struct {
@@ -62,7 +62,7 @@ void describeObject(TBLOCK object, STR& out) {
 
 void AdnFromBlockPDF(TBLOCK document, const REGEXPOOL* pool, STR& fingerprint) {
   fingerprint.clear();
-  if (!TBLOCK::IsBlockPrefixedByStr(document, kStart)) {
+  if (!TBLOCK::IsBlockPrefixedByStr(document, kPdfStart)) {
     fingerprint = "PDF:Error";
     return;
   }
@@ -87,7 +87,7 @@ void AdnFromBlockPDF(TBLOCK document, const REGEXPOOL* pool, STR& fingerprint) {
 
 void listPdfUris(TBLOCK document, STRVECT& uris) {
   constexpr uint32_t longest = 1023;
-  if (!TBLOCK::IsBlockPrefixedByStr(document, kStart)) return;
+  if (!TBLOCK::IsBlockPrefixedByStr(document, kPdfStart)) return;
   for (;;) {
     cutBeforeWord(document, "/URI(");
     const int64_t length = document.first(longest + 1).find(')');

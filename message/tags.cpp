@@ -12,7 +12,6 @@
 namespace {
 
 constexpr uint32_t kShortestSign = 4;  // of the sender, looked for in the body
-constexpr int64_t kHour = 3600;
 
 // Whether a body names its sender: by address, by user name with "@" or by a word of the display name.
 bool namesSender(TBLOCK text, const TMAILBOX& sender) {

@@ -7,8 +7,8 @@
 namespace {
 
 // In the order of BLOCKDSN::Field.
-constexpr const char* kFields[] = {"reporting-mta", "arrival-date", "final-recipient",
-                                   "action",        "status",       "diagnostic-code"};
+constexpr const char* kReportFields[] = {"reporting-mta", "arrival-date", "final-recipient",
+                                         "action",        "status",       "diagnostic-code"};
 // In the order of BLOCKDSN::Action, from delivered on.
 constexpr const char* kActions[] = {"delivered", "failed", "delayed", "relayed", "expanded"};
 
@@ -65,9 +65,9 @@ void BLOCKDSN::setContent(TBLOCK report) {
   clear();
   while (!report.empty()) {
     TBLOCK line = TBLOCK::BlockNextLine(report);
-    const auto* const field =
-        std::ranges::find_if(kFields, [&](const char* name) { return TBLOCK::BlockToken(line, name, ':'); });
-    if (field != std::end(kFields)) fields[static_cast<size_t>(field - kFields)] = line;
+    const auto* const field = std::ranges::find_if(
+        kReportFields, [&](const char* name) { return TBLOCK::BlockToken(line, name, ':'); });
+    if (field != std::end(kReportFields)) fields[static_cast<size_t>(field - kReportFields)] = line;
   }
   const auto* const found = std::ranges::find_if(kActions, [this](const char* name) {
     return TBLOCK::BlockCompareStr(fields[actionField].trimmed(), name);

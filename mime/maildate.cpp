@@ -244,7 +244,7 @@ struct PatternField {
 };
 
 // The first one that the pattern begins with counts.
-constexpr PatternField kFields[] = {
+constexpr PatternField kDateFields[] = {
     {"yyyy", &Moment::year, 0, 9999}, {"yy", &Moment::year, 0, 99},   {"mm", &Moment::month, 1, 12},
     {"dd", &Moment::day, 1, 31},      {"d", &Moment::day, 0, 9},      {"hh", &Moment::hour, 0, 23},
     {"h", &Moment::hour, 0, 9},       {"nn", &Moment::minute, 0, 59}, {"ss", &Moment::second, 0, 59},
@@ -266,7 +266,7 @@ bool readField(TBLOCK& pattern, TBLOCK& text, Moment& moment) {
     pattern.advance(3);
     return readMonthName(text, moment.month);
   }
-  for (const PatternField& f : kFields) {
+  for (const PatternField& f : kDateFields) {
     if (!TBLOCK::IsBlockPrefixedByStr(pattern, f.name)) continue;
     const auto digits = static_cast<uint32_t>(std::strlen(f.name));
     int32_t& value = moment.*f.value;

@@ -6,6 +6,7 @@
 #include "core/tblock.h"
 
 using mailtime_t = int32_t;
+constexpr int64_t kHour = 3600, kDay = 86400;  // in seconds
 
 struct BLOCKDATE {
   TBLOCK dateText;

@@ -7,7 +7,6 @@
 
 namespace {
 
-constexpr int32_t kDay = 86'400, kHour = 3600;
 constexpr mailtime_t k2024 = 1'704'067'200;  // 1 January
 
 BLOCKDATE parsed(std::string text) {

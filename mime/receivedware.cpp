@@ -32,7 +32,7 @@ constexpr std::string_view kVocabulary[] = {
 };
 
 constexpr ByteSet kOpening("=;\"([<"sv);  // no blank follows
-constexpr ByteSet kWordEnd(" ;=[(<>)]\""sv);
+constexpr ByteSet kWareEnd(" ;=[(<>)]\""sv);
 
 // Appends a token, behind a blank unless kOpening ends what there is.
 void AppendAdnToken(STR& out, std::string_view token) {
@@ -184,7 +184,7 @@ TBLOCK RECEIVEDWARE::getReceivedAdn(TBLOCK text, STR& out, bool single) const {
         out += c;
         break;
       default:
-        AppendAdnToken(out, wordToken(cutBefore(text, kWordEnd)));
+        AppendAdnToken(out, wordToken(cutBefore(text, kWareEnd)));
         continue;
     }
     text.advance(1);

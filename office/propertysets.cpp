@@ -19,11 +19,11 @@ constexpr std::string_view kDocumentSummaryFormat{
 
 // Where a property goes.
 template <class Record>
-using Field = std::variant<std::monostate, uint16_t Record::*, int32_t Record::*, uint64_t Record::*,
-                           bool Record::*, std::string Record::*>;
+using PropertyField = std::variant<std::monostate, uint16_t Record::*, int32_t Record::*, uint64_t Record::*,
+                                   bool Record::*, std::string Record::*>;
 
 using Summary = summary_information_s;
-constexpr Field<Summary> kSummaryFields[] = {
+constexpr PropertyField<Summary> kSummaryFields[] = {
     // by the property's id
     {},
     &Summary::codePage,
@@ -48,7 +48,7 @@ constexpr Field<Summary> kSummaryFields[] = {
 };
 
 using DocumentSummary = document_summary_information_s;
-constexpr Field<DocumentSummary> kDocumentSummaryFields[] = {
+constexpr PropertyField<DocumentSummary> kDocumentSummaryFields[] = {
     {},
     &DocumentSummary::codePage,
     &DocumentSummary::category,
@@ -132,7 +132,7 @@ std::vector<PropertySet> findSets(std::string_view stream) {
 
 // False when a value is malformed; the others are there.
 template <class Record, size_t N>
-bool readSet(std::string_view stream, const PropertySet& set, const Field<Record> (&fields)[N],
+bool readSet(std::string_view stream, const PropertySet& set, const PropertyField<Record> (&fields)[N],
              Budget& budget, Record& out) {
   bool sound = true;
   std::array<std::string_view, N> texts;  // copied at last: a hostile set may repeat a long one very often
@@ -175,7 +175,7 @@ bool readSet(std::string_view stream, const PropertySet& set, const Field<Record
 // False when anything is malformed, or there are more sets than `mostSets`.
 template <class Record, size_t N>
 bool readStream(const compound_dir_entry_s& entry, std::string_view format, size_t mostSets,
-                const Field<Record> (&fields)[N], Budget& budget, std::optional<Record>& out) {
+                const PropertyField<Record> (&fields)[N], Budget& budget, std::optional<Record>& out) {
   if (!entry.stream) return false;
   const auto sets = findSets(*entry.stream);
   if (sets.empty() || sets.size() > mostSets || sets.front().format != format) return false;

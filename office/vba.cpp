@@ -13,12 +13,12 @@ using namespace std::string_view_literals;
 
 namespace {
 
-using Type = code_module_s::Type;
-constexpr std::pair<std::string_view, Type> kModuleKeys[] = {
-    {"Module", Type::module},
-    {"Document", Type::document},
-    {"Class", Type::classModule},
-    {"BaseClass", Type::baseClass},
+using ModuleType = code_module_s::Type;
+constexpr std::pair<std::string_view, ModuleType> kModuleKeys[] = {
+    {"Module", ModuleType::module},
+    {"Document", ModuleType::document},
+    {"Class", ModuleType::classModule},
+    {"BaseClass", ModuleType::baseClass},
 };
 
 // What the project's "dir" stream tells about a module.
@@ -123,7 +123,7 @@ class ProjectReader {
       for (const auto& [key, type] : kModuleKeys) {
         if (line.substr(0, equals) != key) continue;
         std::string_view name = line.substr(equals + 1);
-        if (type == Type::document) name = name.substr(0, name.find('/'));
+        if (type == ModuleType::document) name = name.substr(0, name.find('/'));
         if (name.empty()) continue;
         if (!analysis_.budget.take(kModuleCost + name.size())) {
           project_.flags.set(VbaProjectFlag::failedToDecompress);

@@ -5,6 +5,8 @@
 
 #include <string_view>
 
+constexpr size_t npos = std::string_view::npos;
+
 // Like text.find, but in linear time whatever the data.
 inline size_t find_text(std::string_view data, std::string_view text, size_t from = 0) {
   if (from >= data.size()) return data.npos;

@@ -10,7 +10,6 @@
 
 namespace {
 
-constexpr size_t npos = std::string_view::npos;
 constexpr std::string_view begin = "// Beginning of references added by the Quenvel PDF Parser\n";
 constexpr std::string_view end = "// End of references added by the Quenvel PDF Parser\n";
 

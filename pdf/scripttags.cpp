@@ -1,10 +1,10 @@
 #include "pdf/scripttags.h"
 
 #include "pdf/cursor.h"
+#include "pdf/find.h"
 
 namespace {
 
-constexpr size_t npos = std::string_view::npos;
 constexpr ScriptTag none{npos, npos};
 
 // Passes a letter, plain or as an entity.

@@ -14,7 +14,7 @@
 
 namespace {
 
-constexpr uint32_t separators = bitWordBreak | bitWhiteSpace | bitNonBreaking | bitUseless;
+constexpr uint32_t betweenParts = bitWordBreak | bitWhiteSpace | bitNonBreaking | bitUseless;
 
 // What a text begins with, up to a byte of these classes.
 TBLOCK until(TBLOCK text, uint32_t classes) {
@@ -41,7 +41,7 @@ class Correspondents {
     if (!withName) return;
     add(name, "{" + macro + "_alias}");
     parts.empty();
-    TBLOCK::GetBlockWordList(name, parts, separators, maxParts);
+    TBLOCK::GetBlockWordList(name, parts, betweenParts, maxParts);
     addParts(parts, "{" + macro + "_alias_part");
   }
 
@@ -172,11 +172,11 @@ const char* AlphaWriter::wordMacro(TBLOCK& word) const {
 }
 
 void AlphaWriter::writeWord(TBLOCK& text) {
-  TBLOCK word = until(text, separators | bitLocuSep | bitCurrency);
+  TBLOCK word = until(text, betweenParts | bitLocuSep | bitCurrency);
   if (const char* macro = wordMacro(word)) {
     out_ += macro;
   } else {
-    word = until(text, separators);
+    word = until(text, betweenParts);
     if (!dico_.hashedFind(extensions_, word)) word = withoutEndDigits(word);
     out_.add(word);
   }
@@ -198,7 +198,7 @@ void WriteAlphaTemplate(TBLOCK text, const TMAILBOX& sender, bool senderName, co
     if (c && TBLOCK::LowerConvTable[c] != CHUNK) folded += static_cast<char>(TBLOCK::LowerConvTable[c]);
   AlphaWriter writer(correspondents, dico, out);
   for (TBLOCK rest = toBlock(folded); !rest.empty();) {
-    if (isAny(rest.front(), separators))
+    if (isAny(rest.front(), betweenParts))
       rest.advance(1);
     else
       writer.writeNext(rest);

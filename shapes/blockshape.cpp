@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr int64_t kDay = 86400, kMonth = 30 * kDay;
+constexpr int64_t kMonth = 30 * kDay;
 
 // Cuts off the bytes that a text begins, or ends, with.
 TBLOCK cutStart(TBLOCK& text, uint32_t classes) {

@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr ByteSet separators(std::string_view(" ,;.:!?\"&=<>(){}[]/\\+*~@#"));
+constexpr ByteSet copied(std::string_view(" ,;.:!?\"&=<>(){}[]/\\+*~@#"));
 
 // The words met so far, by which later ones are told.
 class SeenWords {
@@ -85,7 +85,7 @@ void GetEmailRegex(TBLOCK text, const HSTUFF& dico, STR& pattern) {
   for (text = text.trimmed();;) {
     for (const uint8_t c :
          cutBefore(text, [](uint8_t x) { return isAny(x, bitLowerA | bitUpper | bitDigit); }))
-      if (separators(c)) pattern += static_cast<char>(c);
+      if (copied(c)) pattern += static_cast<char>(c);
     if (text.empty()) return;
     TBLOCK word = cutBefore(text, [](uint8_t c) { return !isAny(c, bitLetter | bitDigit); });
     STR back;

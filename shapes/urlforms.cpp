@@ -6,10 +6,6 @@
 
 namespace {
 
-bool isSlash(uint8_t c) {
-  return c == '/' || c == '\\';
-}
-
 TBLOCK withoutEnd(TBLOCK url) {
   while (!url.empty() && (isSlash(url.back()) || url.back() == '?')) --url.len;
   return url;
