@@ -6,8 +6,8 @@
 #include <string>
 
 #include "bench/messages.h"
+#include "compiler/kwsource.h"
 #include "core/words.h"
-#include "dictionary/kwsource.h"
 #include "dictionary/tqxdico.h"
 #include "mime/blockmsg.h"
 

@@ -4,7 +4,7 @@
 
 #include "checks/checks.h"
 #include "checks/scoring.h"
-#include "dictionary/knownsections.h"
+#include "compiler/knownsections.h"
 
 namespace {
 
@@ -22,7 +22,7 @@ struct Filter {
   consteval Filter(const char (&name)[N], Check run)
       : check(run), no(joined("No-", name)), only(joined("Only-", name)) {
     if (std::ranges::find(filterNames, std::string_view(name)) == std::end(filterNames))
-      throw "its name is missing in dictionary/knownsections.h";
+      throw "its name is missing in compiler/knownsections.h";
   }
 
   Check check;

@@ -12,7 +12,7 @@ system_list(PUBLIC_SUFFIX_LIST /usr/share/publicsuffix/public_suffix_list.dat pu
 system_list(MIME_TYPES /etc/mime.types media-types)
 system_list(LOCALES /usr/share/i18n/locales locales)
 
-ostrel_tool(ostrel-keywords dictionary)
+ostrel_tool(ostrel-keywords lint)
 ostrel_tool(ostrel-wordlists core)
 
 set(word_lists ${CMAKE_BINARY_DIR}/wordlists.kw)

@@ -7,7 +7,7 @@
 
 #include "content/htmlcontext.h"
 #include "core/testing.h"
-#include "dictionary/testimage.h"
+#include "dictionary/testdictionary.h"
 
 class HtmlTest : public testing::Test {
  protected:

@@ -5,7 +5,7 @@
 #include <string>
 
 #include "core/testing.h"
-#include "dictionary/testimage.h"
+#include "dictionary/testdictionary.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include "content/url.h"
 #include "core/testing.h"
-#include "dictionary/testimage.h"
+#include "dictionary/testdictionary.h"
 
 namespace {
 

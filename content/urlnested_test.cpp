@@ -1,7 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "content/url.h"
-#include "dictionary/testimage.h"
+#include "dictionary/testdictionary.h"
 
 namespace {
 

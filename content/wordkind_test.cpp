@@ -5,7 +5,7 @@
 #include <string>
 
 #include "core/testing.h"
-#include "dictionary/testimage.h"
+#include "dictionary/testdictionary.h"
 
 namespace {
 
@@ -83,8 +83,7 @@ TEST_F(Words, AreClassified) {
               ElementsAre("Uwww.AB.com", "WAB", "Wxyz", "Mxy@ab.com"));
   EXPECT_THAT(kinds("C:\\Temp\\x D:report.doc C:a.b.c"),
               ElementsAre("FC:\\Temp\\x", "FD:report.doc", "WC", "Wa", "Wb", "Wc"));
-  EXPECT_THAT(kinds("C:a.b.D:x.doc F:a.b.G:\\x"),
-              ElementsAre("WC", "Wa", "Wb", "FD:x.doc", "FF:a.b.G:\\x"));
+  EXPECT_THAT(kinds("C:a.b.D:x.doc F:a.b.G:\\x"), ElementsAre("WC", "Wa", "Wb", "FD:x.doc", "FF:a.b.G:\\x"));
   EXPECT_THAT(kinds("''''quote' --- !"), ElementsAre("Wquote"));
   const std::string data(1023, 'a');
   EXPECT_THAT(kinds(data), ElementsAre("W" + data));

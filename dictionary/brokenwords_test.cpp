@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "dictionary/testimage.h"
+#include "dictionary/testdictionary.h"
 #include "dictionary/tqxdico.h"
 
 namespace {

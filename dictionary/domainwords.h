@@ -3,8 +3,8 @@
 
 #include <vector>
 
+#include "compiler/kwimage.h"
 #include "core/tblockvect.h"
-#include "dictionary/kwimage.h"
 
 class DomainWords {
  public:

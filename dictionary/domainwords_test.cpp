@@ -1,6 +1,6 @@
 #include "dictionary/domainwords.h"
 
-#include "dictionary/testimage.h"
+#include "dictionary/testdictionary.h"
 
 namespace {
 

@@ -9,13 +9,13 @@
 #include <span>
 #include <vector>
 
+#include "compiler/kwimage.h"
+#include "compiler/sectionname.h"
 #include "core/block.h"
 #include "core/hashtab.h"
 #include "core/str.h"
 #include "core/tblockvect.h"
 #include "dictionary/keyindex.h"
-#include "dictionary/kwimage.h"
-#include "dictionary/sectionname.h"
 #include "regex/regex.h"
 
 class DomainWords;

@@ -2,9 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include <random>
+
 #include "dictionary/engineversion.h"
 #include "dictionary/regexfields.h"
-#include "dictionary/testimage.h"
+#include "dictionary/testdictionary.h"
 #include "dictionary/wordgroup.h"
 
 namespace {
@@ -168,6 +170,37 @@ TEST(HSTUFF, NumbersMessageFields) {
   EXPECT_EQ(HSTUFF::getRegexFieldName(0).view(), "Hdr");
   EXPECT_TRUE(HSTUFF::getRegexFieldName(-1).empty());
   EXPECT_TRUE(HSTUFF::getRegexFieldName(165).empty());
+}
+
+// Whatever an image holds, reading it stays inside it.
+TEST(HStuff, SurvivesHostileImages) {
+  std::mt19937 random(1);
+  const BLOCK plain = testImage(
+                  "[Words]\n<&20>cheap pills|tablets > "
+                  "now\nfree+money\n[$Hosts]\na.example\n<5>b.example\n[*Phones]\n1555\n"
+                  "[@Files]\nabc\nabd\n[&Lists]\nWords\nHosts\n[#Param]\nversion=1\n"),
+              foreign = swapped(plain);
+  uint32_t loaded = 0;
+  for (int i = 0; i < 10000; ++i) {
+    BLOCK image = copyOf(i % 4 ? plain : foreign);
+    const uint32_t tables = image.length() - 100;  // most of the rest is text
+    for (uint32_t n = random() % 3 + 1; n; --n) image.data()[random() % tables] ^= 1 << random() % 8;
+    if (random() % 8 == 0) image.removeEnd(random() % image.length());
+    const auto dictionary = HSTUFF::load(std::move(image));
+    if (!dictionary) continue;
+    ++loaded;
+    const TQKFILE& file = dictionary->image();
+    STR text;
+    for (uint32_t s = 0; s < file.sectionCount; ++s) {
+      const TQKSECTION* section = file.sections() + s;
+      for (const TQKLINE& line : dictionary->lines(section)) dictionary->getLineText(line, true, text);
+      for (int key = 0; key < 256; ++key)
+        for (const KeyedLine& line : dictionary->linesByKey(section, static_cast<uint8_t>(key)))
+          ASSERT_LT(line.line, file.lineCount);
+      dictionary->hashedFind(section, toBlock("b.example"));
+    }
+  }
+  EXPECT_GT(loaded, 1000u);
 }
 
 }  // namespace

@@ -6,7 +6,7 @@
 #include <span>
 #include <vector>
 
-#include "dictionary/kwimage.h"
+#include "compiler/kwimage.h"
 
 // Letters that a word must have for a term to match from there on. The test costs next to nothing and rules
 // out most words.

@@ -6,7 +6,7 @@
 #include <string>
 
 #include "dictionary/keywordword.h"
-#include "dictionary/testimage.h"
+#include "dictionary/testdictionary.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include <string>
 
 #include "core/words.h"
-#include "dictionary/testimage.h"
+#include "dictionary/testdictionary.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
 // One word of a text against one word of a keyword line.
 #pragma once
 
+#include "compiler/kwimage.h"
 #include "core/tblock.h"
 #include "core/tblockvect.h"
-#include "dictionary/kwimage.h"
 
 // moFound and the tolerances that were used, among those that `options` allow; 0 when the words differ. With
 // `prefix` the text may go on behind the keyword. `words` and `index`, the text's place in it, serve keywords

@@ -3,10 +3,10 @@
 
 #include <memory>
 
+#include "compiler/kwimage.h"
+#include "compiler/tkwobj.h"
 #include "core/block.h"
 #include "core/str.h"
-#include "dictionary/kwimage.h"
-#include "dictionary/tkwobj.h"
 #include "ostrel_export.h"
 
 struct KwContext {

@@ -6,8 +6,8 @@
 #include <filesystem>
 #include <fstream>
 
-#include "dictionary/qxlzma.h"
-#include "dictionary/testimage.h"
+#include "compiler/qxlzma.h"
+#include "dictionary/testdictionary.h"
 
 namespace {
 

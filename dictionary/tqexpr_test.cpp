@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "dictionary/regexfields.h"
-#include "dictionary/testimage.h"
+#include "dictionary/testdictionary.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "dictionary/testimage.h"
+#include "dictionary/testdictionary.h"
 #include "dictionary/tqxdico.h"
 
 namespace {

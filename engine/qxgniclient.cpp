@@ -7,8 +7,8 @@
 #include <algorithm>
 #include <charconv>
 
+#include "compiler/qxlzma.h"
 #include "dictionary/hostfile.h"
-#include "dictionary/qxlzma.h"
 #include "message/fieldwriters.h"
 #include "network/sockets.h"
 #include "ostrel.h"

@@ -4,7 +4,7 @@
 #include <cstdio>
 #include <string>
 
-#include "dictionary/testimage.h"
+#include "dictionary/testdictionary.h"
 #include "ostrel.h"
 
 // A keyword file of source text, for as long as it lives.

@@ -3,7 +3,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "dictionary/testimage.h"
+#include "dictionary/testdictionary.h"
 #include "fingerprints/testoffice.h"
 #include "mime/testmail.h"
 

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "dictionary/testimage.h"
+#include "dictionary/testdictionary.h"
 #include "fingerprints/testoffice.h"
 #include "toolkit/vbadecompress.h"
 

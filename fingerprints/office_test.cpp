@@ -2,7 +2,7 @@
 
 #include <gmock/gmock.h>
 
-#include "dictionary/testimage.h"
+#include "dictionary/testdictionary.h"
 #include "fingerprints/testoffice.h"
 
 namespace {

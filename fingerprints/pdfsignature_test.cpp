@@ -3,7 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "core/testing.h"
-#include "dictionary/testimage.h"
+#include "dictionary/testdictionary.h"
 
 using namespace std::string_literals;
 

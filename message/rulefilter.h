@@ -5,8 +5,8 @@
 #include <cstdint>
 #include <vector>
 
+#include "compiler/kwimage.h"
 #include "core/tblockvect.h"
-#include "dictionary/kwimage.h"
 #include "dictionary/ruleneeds.h"
 
 struct TQXMSG;

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "core/testing.h"
-#include "dictionary/testimage.h"
+#include "dictionary/testdictionary.h"
 #include "message/tqxmsg.h"
 
 struct TestMessage : TQXMSG {

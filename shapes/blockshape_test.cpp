@@ -4,7 +4,7 @@
 
 #include <string>
 
-#include "dictionary/testimage.h"
+#include "dictionary/testdictionary.h"
 
 namespace {
 

@@ -8,9 +8,9 @@
 #include <memory>
 #include <string>
 
-#include "dictionary/kwcheck.h"
-#include "dictionary/kwsource.h"
-#include "dictionary/qxlzma.h"
+#include "compiler/kwsource.h"
+#include "compiler/qxlzma.h"
+#include "lint/kwcheck.h"
 
 namespace {
 

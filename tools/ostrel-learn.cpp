@@ -19,7 +19,7 @@
 #include <thread>
 #include <vector>
 
-#include "dictionary/kwsource.h"
+#include "compiler/kwsource.h"
 
 namespace {
 

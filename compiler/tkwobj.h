@@ -8,10 +8,10 @@
 #include <string>
 #include <vector>
 
+#include "compiler/kwimage.h"
+#include "compiler/sectionname.h"
 #include "core/block.h"
 #include "core/tblockvect.h"
-#include "dictionary/kwimage.h"
-#include "dictionary/sectionname.h"
 
 class PatchedSection;
 

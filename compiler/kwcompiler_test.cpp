@@ -2,7 +2,7 @@
 
 #include <sstream>
 
-#include "dictionary/testimage.h"
+#include "compiler/testimage.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 
 #include <vector>
 
-#include "dictionary/kwsource.h"
+#include "compiler/kwsource.h"
 
 // Reports rules that don't parse, patterns that don't compile, lines without the name they need, names of
 // sections and rules that don't exist and sections that nothing asks for. `image` is what `source` was

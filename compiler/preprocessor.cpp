@@ -1,4 +1,4 @@
-#include "dictionary/preprocessor.h"
+#include "compiler/preprocessor.h"
 
 #include <algorithm>
 

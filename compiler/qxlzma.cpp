@@ -1,4 +1,4 @@
-#include "dictionary/qxlzma.h"
+#include "compiler/qxlzma.h"
 
 #include <lzma/LzmaDec.h>
 #include <lzma/LzmaEnc.h>

@@ -1,4 +1,4 @@
-#include "dictionary/sectionname.h"
+#include "compiler/sectionname.h"
 
 SectionName::SectionName(TBLOCK name) {
   constexpr uint32_t kMaxLength = 2048;

@@ -1,12 +1,9 @@
-#include "dictionary/kwimage.h"
+#include "compiler/kwimage.h"
 
 #include <gtest/gtest.h>
 
-#include <algorithm>
-#include <random>
-
-#include "dictionary/qxlzma.h"
-#include "dictionary/testimage.h"
+#include "compiler/qxlzma.h"
+#include "compiler/testimage.h"
 
 namespace {
 
@@ -15,31 +12,8 @@ const char kSource[] =
     "now\nfree+money\n[$Hosts]\na.example\n<5>b.example\n[*Phones]\n1555\n"
     "[@Files]\nabc\nabd\n[&Lists]\nWords\nHosts\n[#Param]\nversion=1\n";
 
-BLOCK copyOf(const BLOCK& image) {
-  BLOCK copy;
-  copy.add(image.block());
-  return copy;
-}
-
 TQKFILE& header(BLOCK& image) {
   return *reinterpret_cast<TQKFILE*>(image.data());
-}
-
-// The image as a machine of the other byte order would have written it.
-BLOCK swapped(const BLOCK& image) {
-  BLOCK out = copyOf(image);
-  const TQKFILE& native = *reinterpret_cast<const TQKFILE*>(image.data());
-  uint8_t* at = out.data() + 4;
-  const auto fields = [&](std::initializer_list<int> sizes, uint32_t times) {
-    for (; times; --times)
-      for (int size : sizes) std::reverse(at, at + size), at += size;
-  };
-  fields({4}, 14);
-  fields({4, 4, 4, 4, 2, 2}, native.sectionCount);
-  fields({4, 4, 4, 4, 2, 1, 1}, native.lineCount);
-  fields({4, 4, 1, 1, 1, 1}, native.termCount);
-  fields({4, 4}, native.altCount + native.wordCount);
-  return out;
 }
 
 TEST(SetupKeywords, TakesPlainPackedAndSwappedImages) {
@@ -95,33 +69,6 @@ TEST(SetupKeywords, RefusesImagesWithBrokenReferences) {
     EXPECT_FALSE(setupKeywords(image)) << c.what;
     EXPECT_FALSE(setupKeywords(foreign)) << c.what;
   }
-}
-
-// Whatever an image holds, reading it stays inside it.
-TEST(SetupKeywords, SurvivesHostileImages) {
-  std::mt19937 random(1);
-  const BLOCK plain = testImage(kSource), foreign = swapped(plain);
-  uint32_t loaded = 0;
-  for (int i = 0; i < 10000; ++i) {
-    BLOCK image = copyOf(i % 4 ? plain : foreign);
-    const uint32_t tables = image.length() - 100;  // most of the rest is text
-    for (uint32_t n = random() % 3 + 1; n; --n) image.data()[random() % tables] ^= 1 << random() % 8;
-    if (random() % 8 == 0) image.removeEnd(random() % image.length());
-    const auto dictionary = HSTUFF::load(std::move(image));
-    if (!dictionary) continue;
-    ++loaded;
-    const TQKFILE& file = dictionary->image();
-    STR text;
-    for (uint32_t s = 0; s < file.sectionCount; ++s) {
-      const TQKSECTION* section = file.sections() + s;
-      for (const TQKLINE& line : dictionary->lines(section)) dictionary->getLineText(line, true, text);
-      for (int key = 0; key < 256; ++key)
-        for (const KeyedLine& line : dictionary->linesByKey(section, static_cast<uint8_t>(key)))
-          ASSERT_LT(line.line, file.lineCount);
-      dictionary->hashedFind(section, toBlock("b.example"));
-    }
-  }
-  EXPECT_GT(loaded, 1000u);
 }
 
 }  // namespace

@@ -7,8 +7,8 @@
 #include <string>
 #include <vector>
 
+#include "compiler/tkwobj.h"
 #include "core/block.h"
-#include "dictionary/tkwobj.h"
 
 class TPreProcessor {
  public:

@@ -1,9 +1,9 @@
-#include "dictionary/knownsections.h"
+#include "compiler/knownsections.h"
 
 #include <map>
 
-#include "dictionary/sectionname.h"
-#include "dictionary/tkwobj.h"
+#include "compiler/sectionname.h"
+#include "compiler/tkwobj.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
-#include "dictionary/tkwobj.h"
+#include "compiler/tkwobj.h"
 
 #include <algorithm>
 #include <cstring>
 
-#include "dictionary/knownsections.h"
-#include "dictionary/patchedsection.h"
+#include "compiler/knownsections.h"
+#include "compiler/patchedsection.h"
 
 namespace {
 

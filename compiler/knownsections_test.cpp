@@ -1,29 +1,11 @@
-#include "dictionary/knownsections.h"
+#include "compiler/knownsections.h"
 
 #include <gtest/gtest.h>
 
-#include <algorithm>
-
-#include "dictionary/kwcheck.h"
-#include "dictionary/sectionname.h"
+#include "compiler/sectionname.h"
+#include "core/block.h"
 
 namespace {
-
-// Each example is a line that the engine could use.
-TEST(KnownSections, ExamplesCompile) {
-  std::string text;
-  for (const KnownSection& section : knownSections())
-    text += '[' + std::string(section.header) + "]\n" + section.line + '\n';
-  KwSource source;
-  source.addText(toBlock(text), "t");
-  BLOCK image;
-  source.compile(image);
-  std::vector<KwReport> reports = source.reports();
-  checkKeywords(source, image, reports);
-  for (const KwReport& report : reports)
-    if (!report.text.starts_with("no section "))  // the groups and sections that lists name here
-      ADD_FAILURE() << report.place << ": " << report.text;
-}
 
 TEST(KnownSections, AreFoundByName) {
   ASSERT_TRUE(knownSection(SectionName("tld").digest()));

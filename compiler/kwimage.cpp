@@ -1,9 +1,9 @@
-#include "dictionary/kwimage.h"
+#include "compiler/kwimage.h"
 
 #include <cstring>
 #include <vector>
 
-#include "dictionary/qxlzma.h"
+#include "compiler/qxlzma.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
-#include "dictionary/kwcheck.h"
+#include "lint/kwcheck.h"
 
 #include <algorithm>
 #include <set>
 
+#include "compiler/knownsections.h"
 #include "dictionary/hstuff.h"
-#include "dictionary/knownsections.h"
 #include "dictionary/tqexpr.h"
 
 namespace {

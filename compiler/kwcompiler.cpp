@@ -2,7 +2,7 @@
 #include <algorithm>
 #include <charconv>
 
-#include "dictionary/tkwobj.h"
+#include "compiler/tkwobj.h"
 
 namespace {
 

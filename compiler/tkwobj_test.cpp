@@ -1,11 +1,11 @@
-#include "dictionary/tkwobj.h"
+#include "compiler/tkwobj.h"
 
 #include <gtest/gtest.h>
 
 #include <algorithm>
 #include <random>
 
-#include "dictionary/testimage.h"
+#include "compiler/testimage.h"
 
 namespace {
 

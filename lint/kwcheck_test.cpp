@@ -1,6 +1,8 @@
-#include "dictionary/kwcheck.h"
+#include "lint/kwcheck.h"
 
 #include <gtest/gtest.h>
+
+#include "compiler/knownsections.h"
 
 namespace {
 
@@ -57,6 +59,22 @@ TEST(KwCheck, ReportsWhatWouldNeverMatch) {
   }
   EXPECT_EQ(check("$include none.kw\n[^=SpamRegex]\nA: From$=S\nB: From\n", false),
             "?t:3: Unknown or empty section : -> S\nt:4: Missing variable : -> From\n");
+}
+
+// Each example is a line that the engine could use.
+TEST(KwCheck, ExamplesOfKnownSectionsAreSound) {
+  std::string text;
+  for (const KnownSection& section : knownSections())
+    text += '[' + std::string(section.header) + "]\n" + section.line + '\n';
+  KwSource source;
+  source.addText(toBlock(text), "t");
+  BLOCK image;
+  source.compile(image);
+  std::vector<KwReport> reports = source.reports();
+  checkKeywords(source, image, reports);
+  for (const KwReport& report : reports)
+    if (!report.text.starts_with("no section "))  // the groups and sections that lists name here
+      ADD_FAILURE() << report.place << ": " << report.text;
 }
 
 }  // namespace

@@ -5,9 +5,9 @@
 #include <string>
 #include <vector>
 
+#include "compiler/preprocessor.h"
+#include "compiler/tkwobj.h"
 #include "core/block.h"
-#include "dictionary/preprocessor.h"
-#include "dictionary/tkwobj.h"
 
 struct KwReport {
   std::string place;  // file:line

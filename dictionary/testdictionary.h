@@ -6,8 +6,8 @@
 #include <memory>
 #include <string>
 
+#include "compiler/testimage.h"
 #include "dictionary/hstuff.h"
-#include "dictionary/kwsource.h"
 
 // Sections that switch off the filters that find fault with short messages, so that tests of other things can
 // use them.
@@ -17,16 +17,6 @@ inline std::string quiet() {
                              "MsgStructure", "ForgedMailer", "Cid", "Html", "HtmlContext", "LinkText", "Tld"})
     text.append("\n[^No-").append(filter).append("]\nalways: (Version=.)\n");
   return text;
-}
-
-// The image of a source text; what is wrong with the text fails the test.
-inline BLOCK testImage(const char* source) {
-  KwSource compiler;
-  compiler.addText(toBlock(source), "source");
-  BLOCK image;
-  compiler.compile(image);
-  for (const KwReport& report : compiler.reports()) ADD_FAILURE() << report.place << ": " << report.text;
-  return image;
 }
 
 // The dictionary of a source text, its rules and patterns compiled.

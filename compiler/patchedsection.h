@@ -8,7 +8,7 @@
 #include <string>
 #include <unordered_map>
 
-#include "dictionary/kwimage.h"
+#include "compiler/kwimage.h"
 
 class PatchedSection {
  public:

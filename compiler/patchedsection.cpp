@@ -1,8 +1,8 @@
-#include "dictionary/patchedsection.h"
+#include "compiler/patchedsection.h"
 
 #include <algorithm>
 
-#include "dictionary/tkwobj.h"
+#include "compiler/tkwobj.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "dictionary/kwsource.h"
+#include "compiler/kwsource.h"
 
 #include <gtest/gtest.h>
 
