@@ -10,6 +10,7 @@ void addTo(int32_t& sum, uint32_t points) {
 }
 
 constexpr uint32_t tipFactor = 2;
+constexpr int32_t nearPoints = 50;    // from here on a group that doesn't fire is remembered
 constexpr uint32_t groupWords = 150;  // looked at in each list of words
 
 // Tries groups on the words of a message.
@@ -117,7 +118,12 @@ bool checkWordGroups(const TQXMSG& message, Evidence& evidence, const SectionNam
     const TQKLINE& listed = *line++;
     int32_t total = 0;
     STR label, details;
-    if (!search.checkWordGroup(group, total, label, details)) continue;
+    if (!search.checkWordGroup(group, total, label, details)) {
+      if (total >= nearPoints)
+        evidence.nearGroups.append(group.name).append(" has ").append(std::to_string(total)) +=
+            " of 100 points:\n" + details;
+      continue;
+    }
     fired = true;
 
     // This explains the message better than what was found before.

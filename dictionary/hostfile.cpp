@@ -18,37 +18,54 @@ struct Descriptor {
   const int number;
 };
 
-// After a call that found no file, or mustn't look.
-HostFile notFound() {
-  return errno == ENOENT || errno == ENOTDIR ? HostFile::missing : HostFile::unreadable;
+// After a call that found no file, or mustn't look. Whoever mustn't look into the working directory keeps no
+// file there.
+HostFile notFound(bool own) {
+  const int error = errno;
+  if (error == ENOENT || error == ENOTDIR || (own && access(".", X_OK))) return HostFile::missing;
+  return HostFile::unreadable;
+}
+
+HostFile load(const char* path, bool own, BLOCK& out) {
+  if (!own) {
+    if (out.loadFrom(path, 0, true)) return HostFile::loaded;
+    return access(path, F_OK) ? notFound(own) : HostFile::unreadable;
+  }
+  const Descriptor file(path);
+  struct stat status;
+  if (file.number < 0) return notFound(own);
+  if (fstat(file.number, &status)) return HostFile::unreadable;
+  if ((status.st_uid && status.st_uid != geteuid()) || status.st_mode & S_IWOTH) return HostFile::foreign;
+  if (!S_ISREG(status.st_mode)) return HostFile::unreadable;
+
+  uint8_t bytes[1 << 15];
+  for (;;) {
+    const ssize_t count = read(file.number, bytes, sizeof bytes);
+    if (!count) return HostFile::loaded;
+    if (count < 0 || !out.add(bytes, static_cast<uint32_t>(count))) return HostFile::unreadable;
+  }
 }
 
 }  // namespace
 
 HostFile loadHostFile(const char* path, bool own, BLOCK& out) {
-  if (!own) {
-    if (out.loadFrom(path, 0, true)) return HostFile::loaded;
-    return access(path, F_OK) ? notFound() : HostFile::unreadable;
-  }
-  const Descriptor file(path);
-  struct stat status;
-  if (file.number < 0) return notFound();
-  if (fstat(file.number, &status)) return HostFile::unreadable;
-  if ((status.st_uid && status.st_uid != geteuid()) || status.st_mode & S_IWOTH) return HostFile::foreign;
-  if (!S_ISREG(status.st_mode)) return HostFile::unreadable;
-
   const uint32_t before = out.length();
-  uint8_t bytes[1 << 15];
-  for (;;) {
-    const ssize_t count = read(file.number, bytes, sizeof bytes);
-    if (!count) return HostFile::loaded;
-    if (count < 0 || !out.add(bytes, static_cast<uint32_t>(count))) break;
-  }
-  out.removeEnd(out.length() - before);
-  return HostFile::unreadable;
+  HostFile result = load(path, own, out);
+  const std::string_view text = out.block().from(before).view();
+  // UTF-16 has a NUL beside each letter, and a mark of its own.
+  if (text.starts_with("\xFF\xFE") || text.starts_with("\xFE\xFF") ||
+      text.substr(0, 2).find('\0') != text.npos)
+    result = HostFile::wide;
+  if (result != HostFile::loaded)
+    out.removeEnd(out.length() - before);
+  else if (text.starts_with("\xEF\xBB\xBF"))
+    out.remove(before, 3);
+  return result;
 }
 
 std::string faultOf(const char* path, HostFile result) {
-  return std::string(path) +
-         (result == HostFile::foreign ? ": isn't used, since others may have written it" : ": can't be read");
+  const char* const fault = result == HostFile::foreign ? ": isn't used, since others may have written it"
+                            : result == HostFile::wide  ? ": isn't used, since it is in UTF-16, not in UTF-8"
+                                                        : ": can't be read";
+  return path + std::string(fault);
 }

@@ -5,10 +5,11 @@
 
 #include "core/block.h"
 
-enum class HostFile { loaded, missing, unreadable, foreign };
+enum class HostFile { loaded, missing, unreadable, foreign, wide };
 
-// Appends the bytes of the file. In the working directory others may be able to write: an `own` file counts
-// only when it belongs to root or the process's user and not everybody may write it.
+// Appends the bytes of the file, without a byte-order mark. In the working directory others may be able to
+// write: an `own` file counts only when it belongs to root or the process's user and not everybody may write
+// it.
 HostFile loadHostFile(const char* path, bool own, BLOCK& out);
 
 // What is told of a file that isn't used.

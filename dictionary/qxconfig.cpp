@@ -5,111 +5,228 @@
 namespace {
 
 // Later files add to the earlier ones.
-constexpr const char* kFiles[] = {
-    "/etc/fenmor/ostrel/profile.txt",     "/etc/ostrel/profile",      "profile",
-    "/etc/ostrel/blacklist/current.conf", "/etc/ostrel/current.conf", "current.conf"};
+enum class Sort : uint8_t { profile, lists, caller };
+constexpr struct {
+  const char* path;
+  Sort sort;
+} kFiles[] = {{"/etc/fenmor/ostrel/profile.txt", Sort::profile},
+              {"/etc/ostrel/profile", Sort::profile},
+              {"profile", Sort::profile},
+              {"/etc/ostrel/blacklist/current.conf", Sort::lists},
+              {"/etc/ostrel/current.conf", Sort::lists},
+              {"current.conf", Sort::lists}};
+constexpr std::string_view kFolder = "/etc/ostrel/";
 
-// Where the lines below a header go: to a table or to a list.
-struct ListSection {
-  const char* header;
-  HASHFILE QxConfig::*table;
-  PatternList QxConfig::*list = nullptr;
+// The lists of a kind are [black...] and [white...]; the name alone stands for the black one.
+struct Lists {
+  const char* name;
+  HASHFILE QxConfig::*blackTable;
+  HASHFILE QxConfig::*whiteTable;
+  PatternList QxConfig::*black = nullptr;
+  PatternList QxConfig::*white = nullptr;
 };
-constexpr ListSection kLists[] = {
-    {"[domain]", &QxConfig::blackDomains},
-    {"[blackdomain]", &QxConfig::blackDomains},
-    {"[whitedomain]", &QxConfig::whiteDomains},
-    {"[qxpattern]", &QxConfig::blackPatterns},
-    {"[blackqxpattern]", &QxConfig::blackPatterns},
-    {"[whiteqxpattern]", &QxConfig::whitePatterns},
-    {"[url]", nullptr, &QxConfig::blackUrls},
-    {"[blackurl]", nullptr, &QxConfig::blackUrls},
-    {"[whiteurl]", nullptr, &QxConfig::whiteUrls},
-    {"[from]", nullptr, &QxConfig::blackFroms},
-    {"[blackfrom]", nullptr, &QxConfig::blackFroms},
-    {"[whitefrom]", nullptr, &QxConfig::whiteFroms},
-    {"[subject]", nullptr, &QxConfig::blackSubjects},
-    {"[blacksubject]", nullptr, &QxConfig::blackSubjects},
-    {"[whitesubject]", nullptr, &QxConfig::whiteSubjects},
-    {"[header]", nullptr, &QxConfig::blackHeaders},
-    {"[blackheader]", nullptr, &QxConfig::blackHeaders},
-    {"[whiteheader]", nullptr, &QxConfig::whiteHeaders},
-    {"[ip]", nullptr, &QxConfig::blackIps},
-    {"[blackip]", nullptr, &QxConfig::blackIps},
-    {"[whiteip]", nullptr, &QxConfig::whiteIps},
+constexpr Lists kLists[] = {
+    // by ListKind
+    {"domain", &QxConfig::blackDomains, &QxConfig::whiteDomains},
+    {"qxpattern", &QxConfig::blackPatterns, &QxConfig::whitePatterns},
+    {"url", nullptr, nullptr, &QxConfig::blackUrls, &QxConfig::whiteUrls},
+    {"from", nullptr, nullptr, &QxConfig::blackFroms, &QxConfig::whiteFroms},
+    {"subject", nullptr, nullptr, &QxConfig::blackSubjects, &QxConfig::whiteSubjects},
+    {"header", nullptr, nullptr, &QxConfig::blackHeaders, &QxConfig::whiteHeaders},
+    {"ip", nullptr, nullptr, &QxConfig::blackIps, &QxConfig::whiteIps},
 };
 
 constexpr struct {
   const char* key;
   STR QxConfig::*value;
-} kCommonKeys[] = {{"livelist_proxy", &QxConfig::livelistProxy},
-                   {"livelist_dir", &QxConfig::livelistDir},
-                   {"openssl_certs", &QxConfig::opensslCerts},
-                   {"internal_compile_log", &QxConfig::internalCompileLog},
-                   {"qxgni_mixing", &QxConfig::qxgniMixing}};
+} kSettings[] = {{"livelist_proxy", &QxConfig::livelistProxy},
+                 {"livelist_dir", &QxConfig::livelistDir},
+                 {"openssl_certs", &QxConfig::opensslCerts},
+                 {"internal_compile_log", &QxConfig::internalCompileLog},
+                 {"qxgni_mixing", &QxConfig::qxgniMixing}};
+
+constexpr size_t kMostProblems = 200;  // that are told: a file may be anything
+
+// Whether a line holds profile words, and nothing else. Other tools have files of that name, too, such as the
+// shell's /etc/profile.
+bool areProfileWords(TBLOCK line) {
+  while (!line.empty())
+    for (const uint8_t c : TBLOCK::BlockBeforeChar(line, ',', true))
+      if (!(BitChars[c] & (bitDigit | bitAlpha)) &&
+          std::string_view("-_:=+%").find(static_cast<char>(c)) == std::string_view::npos)
+        return false;
+  return true;
+}
+
+// Reads one file, or the caller's text. Each begins anew, whatever list the one before ended in.
+class Reader {
+ public:
+  Reader(QxConfig& config, std::string name, Sort sort, const QxConfig::EntryCheck& check)
+      : config_(config), name_(std::move(name)), sort_(sort), check_(check) {}
+
+  void read(TBLOCK text) {
+    line_ = 1;
+    if (text.find('\n') < 0 && text.trimmed().find('\r') >= 0)
+      return report("lines end in CR alone, not in LF");
+    if (sort_ == Sort::profile && !isProfile(text)) return;
+    for (line_ = 1; !text.empty(); ++line_) {
+      const TBLOCK line = contentOf(text);
+      if (line.empty()) continue;
+      if (line.front() == '[') {
+        if (!readHeading(line)) reportHeading(line);
+        continue;
+      }
+      ++config_.lineCount;
+      if (heading_ == words)
+        addProfile(line);
+      else if (heading_ == settings)
+        readSetting(line);
+      else if (heading_ == list)
+        addEntry(line);
+    }
+  }
+
+ private:
+  // The next line without blanks around it; empty for a comment.
+  static TBLOCK contentOf(TBLOCK& text) {
+    const TBLOCK line = TBLOCK::BlockNextLine(text).trimmed();
+    return line.empty() || line.front() == '#' ? TBLOCK{} : line;
+  }
+
+  // Words up to the first list, if there is one.
+  bool isProfile(TBLOCK text) {
+    for (line_ = 1; !text.empty(); ++line_) {
+      const TBLOCK line = contentOf(text);
+      if (!line.empty() && line.front() == '[' && readHeading(line)) break;
+      if (areProfileWords(line)) continue;
+      report("no profile word, so nothing of this file is used");
+      return false;
+    }
+    heading_ = words;
+    return true;
+  }
+
+  bool readHeading(TBLOCK line) {
+    heading_ = unknown;
+    if (TBLOCK::BlockCompareStr(line, "[common]")) heading_ = settings;
+    for (const Lists& lists : kLists)
+      for (const char* colour : {"", "black", "white"})
+        if (TBLOCK::EqualFolded(line, toBlock('[' + std::string(colour) + lists.name + ']'))) {
+          heading_ = list;
+          lists_ = &lists;
+          isWhite_ = *colour == 'w';
+        }
+    return heading_ != unknown;
+  }
+
+  void reportHeading(TBLOCK line) {
+    std::string text(line.first(100).view());
+    if (line.back() != ']')
+      return report(text + ": no list; as an entry it needs a star in place of the bracket");
+    text += ": no list has this name, so what follows isn't used; there are [common]";
+    for (const Lists& lists : kLists)
+      text.append(" [white").append(lists.name).append("] [black").append(lists.name) += ']';
+    report(text);
+  }
+
+  void addProfile(TBLOCK line) {
+    const bool areWords = areProfileWords(line);
+    if (!areWords || sort_ == Sort::lists)
+      report(std::string("no list's name stands above this line: it ") +
+             (areWords ? "counts as a profile word" : "isn't used"));
+    if (!areWords) return;
+    if (!config_.profiles.empty()) config_.profiles += ',';
+    TBLOCK::AppendBlockToStr(line, config_.profiles);
+  }
+
+  void readSetting(TBLOCK line) {
+    TBLOCK value = line;
+    const TBLOCK key = TBLOCK::BlockBeforeChar(value, '=', true);
+    if (TBLOCK::BlockCompareStr(key, "realtime")) {
+      if (TBLOCK::BlockCompareStr(value, "disable"))
+        config_.realtime = false;
+      else if (!TBLOCK::BlockCompareStr(value, "enable"))
+        report("realtime is enable or disable");
+      return;
+    }
+    std::string known = "realtime";
+    for (const auto& setting : kSettings) {
+      if (TBLOCK::BlockCompareStr(key, setting.key)) {
+        (config_.*setting.value).clear();
+        return TBLOCK::AppendBlockToStr(value, config_.*setting.value);
+      }
+      known.append(" ").append(setting.key);
+    }
+    report(std::string(key.first(100).view()) + ": no setting has this name; there are " + known);
+  }
+
+  void addEntry(TBLOCK entry) {
+    if (const auto table = isWhite_ ? lists_->whiteTable : lists_->blackTable)
+      (config_.*table).insert(entry);
+    else
+      (config_.*(isWhite_ ? lists_->white : lists_->black)).append(entry);
+    if (!check_) return;
+    if (const std::string fault = check_(static_cast<ListKind>(lists_ - kLists), entry); !fault.empty())
+      report(std::string(entry.first(100).view()) + ": " + fault);
+  }
+
+  void report(const std::string& text) {
+    if (config_.problems.size() < kMostProblems)
+      config_.problems.push_back(name_ + ':' + std::to_string(line_) + ": " + text);
+    else if (config_.problems.size() == kMostProblems)
+      config_.problems.push_back(name_ + ": there is more that can't be used");
+  }
+
+  QxConfig& config_;
+  const std::string name_;
+  const Sort sort_;
+  const QxConfig::EntryCheck& check_;
+  enum { words, settings, list, unknown } heading_ = words;
+  const Lists* lists_ = nullptr;
+  bool isWhite_ = false;
+  uint32_t line_ = 0;
+};
 
 }  // namespace
 
-void QxConfig::Init(const char* text) {
+void QxConfig::Init(const char* text, const EntryCheck& check, const char* folder) {
   Clear();
-  for (const char* path : kFiles) LoadConfig(path);
+  struct Source {
+    std::string name;
+    Sort sort;
+    uint32_t end;
+  };
+  std::vector<Source> sources;  // entries view the text: it is complete before they are read
+  for (const auto& file : kFiles) {
+    std::string path = file.path;
+    if (folder && path.starts_with(kFolder))
+      path.replace(0, kFolder.size(), std::string(folder) + '/');
+    else if (folder && path.front() != '/')
+      continue;
+    const HostFile result = loadHostFile(path.c_str(), path.front() != '/' && !folder, text_);
+    if (result != HostFile::loaded && result != HostFile::missing)
+      problems.push_back(faultOf(path.c_str(), result));
+    sources.push_back({path, file.sort, text_.length()});
+  }
   if (text) text_.add(toBlock(text));
-  ReadConfig(text_.block());
-}
-
-void QxConfig::LoadConfig(const char* path) {
-  const HostFile result = loadHostFile(path, *path != '/', text_);
-  if (result != HostFile::loaded && result != HostFile::missing) problems.push_back(faultOf(path, result));
-  text_.add('\n');
+  sources.push_back({"configuration", Sort::caller, text_.length()});
+  uint32_t begin = 0;
+  for (const Source& source : sources) {
+    Reader(*this, source.name, source.sort, check).read(text_.block().first(source.end).from(begin));
+    begin = source.end;
+  }
 }
 
 void QxConfig::Clear() {
   for (HASHFILE* table : {&blackDomains, &whiteDomains, &blackPatterns, &whitePatterns}) table->clear();
   blackDomains.flags = whiteDomains.flags = HASHTAB::lower;
-  for (const ListSection& section : kLists)
-    if (section.list) (this->*section.list).empty();
-  for (const auto& common : kCommonKeys) (this->*common.value).clear();
+  for (const Lists& lists : kLists)
+    for (const auto list : {lists.black, lists.white})
+      if (list) (this->*list).empty();
+  for (const auto& setting : kSettings) (this->*setting.value).clear();
   profiles.clear();
   problems.clear();
   lineCount = 0;
   realtime = true;
   text_.empty();
-}
-
-void QxConfig::ReadConfig(TBLOCK text) {
-  static constexpr ListSection profileLines{}, commonKeys{}, ignored{};
-  const ListSection* section = &profileLines;
-  while (!text.empty()) {
-    const TBLOCK line = TBLOCK::BlockNextLine(text).trimmed();
-    if (line.empty() || line.front() == '#') continue;
-    if (line.front() == '[') {
-      section = TBLOCK::BlockCompareStr(line, "[common]") ? &commonKeys : &ignored;
-      for (const ListSection& known : kLists)
-        if (TBLOCK::BlockCompareStr(line, known.header)) section = &known;
-      if (section == &ignored) problems.push_back("configuration: no list has the name " + STR(line));
-      continue;
-    }
-    ++lineCount;
-    if (section == &profileLines) {
-      if (!profiles.empty()) profiles += ',';
-      TBLOCK::AppendBlockToStr(line, profiles);
-    } else if (section == &commonKeys) {
-      ReadCommonKey(line);
-    } else if (section->table) {
-      (this->*section->table).insert(line);
-    } else if (section->list) {
-      (this->*section->list).append(line);
-    }
-  }
-}
-
-void QxConfig::ReadCommonKey(TBLOCK line) {
-  TBLOCK value = line;
-  const TBLOCK key = TBLOCK::BlockBeforeChar(value, '=', true);
-  if (TBLOCK::BlockCompareStr(key, "realtime") && TBLOCK::BlockCompareStr(value, "disable")) realtime = false;
-  for (const auto& common : kCommonKeys) {
-    if (!TBLOCK::BlockCompareStr(key, common.key)) continue;
-    (this->*common.value).clear();
-    TBLOCK::AppendBlockToStr(value, this->*common.value);
-  }
 }

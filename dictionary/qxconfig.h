@@ -2,6 +2,7 @@
 // words, common keys, and a black and a white list for each kind of item. Read-only after Init.
 #pragma once
 
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -10,14 +11,22 @@
 #include "core/str.h"
 #include "dictionary/patternlist.h"
 
+enum class ListKind : uint8_t { domain, qxpattern, url, from, subject, header, ip };
+
 class QxConfig {
  public:
-  explicit QxConfig(const char* text = nullptr) { Init(text); }
+  // Tells why an entry can never fit, and what would; nothing when it can.
+  using EntryCheck = std::function<std::string(ListKind kind, TBLOCK entry)>;
+
+  explicit QxConfig(const char* text = nullptr, const EntryCheck& check = {}, const char* folder = nullptr) {
+    Init(text, check, folder);
+  }
   QxConfig(const QxConfig&) = delete;
   QxConfig& operator=(const QxConfig&) = delete;
 
-  // Replaces everything; ends the validity of all views into the former configuration.
-  void Init(const char* text);
+  // Replaces everything; ends the validity of all views into the former configuration. A folder takes the
+  // place of /etc/ostrel, to try its files; the working directory is left out then.
+  void Init(const char* text, const EntryCheck& check = {}, const char* folder = nullptr);
 
   HASHFILE blackDomains, whiteDomains;    // case-blind
   HASHFILE blackPatterns, whitePatterns;  // exact
@@ -28,12 +37,9 @@ class QxConfig {
   bool realtime = true;
   STR livelistProxy, livelistDir, opensslCerts, internalCompileLog;
   STR qxgniMixing;                    // hexadecimal
-  std::vector<std::string> problems;  // files that weren't used, and why
+  std::vector<std::string> problems;  // files and lines that can't be used, and why
 
  private:
   void Clear();
-  void LoadConfig(const char* path);
-  void ReadConfig(TBLOCK text);
-  void ReadCommonKey(TBLOCK line);
   BLOCK text_;
 };

@@ -1,5 +1,6 @@
 #include "dictionary/qxconfig.h"
 
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <unistd.h>
 
@@ -49,16 +50,18 @@ TEST_F(QxConfigTest, SortsItemsIntoBlackAndWhiteLists) {
   EXPECT_EQ(config.blackUrls[0].view(), "http://a");
   EXPECT_EQ(config.whiteSubjects[0].view(), "hello");
   EXPECT_EQ(config.lineCount, 8u);
-  EXPECT_EQ(config.problems, std::vector<std::string>{"configuration: no list has the name [unknown]"});
+  ASSERT_EQ(config.problems.size(), 1u);
+  EXPECT_TRUE(config.problems[0].starts_with("configuration:14: [unknown]: no list has this name"));
 }
 
 TEST_F(QxConfigTest, LayersFilesBeforeTheCallersText) {
   std::ofstream("profile") << "A\n[from]\nx@a";
-  std::ofstream("current.conf") << "y@b\n[common]";
-  QxConfig config("realtime=disable");
-  EXPECT_EQ(config.profiles, "A");
+  std::ofstream("current.conf") << "\xEF\xBB\xBF[from]\r\ny@b\r\n";
+  QxConfig config("B\n[common]\nrealtime=disable");  // whatever list the files end in
+  EXPECT_EQ(config.profiles, "A,B");
   EXPECT_EQ(config.blackFroms.count(), 2u);
   EXPECT_FALSE(config.realtime);
+  EXPECT_THAT(config.problems, testing::IsEmpty());
 
   std::filesystem::remove("profile");
   std::filesystem::remove("current.conf");
@@ -66,6 +69,63 @@ TEST_F(QxConfigTest, LayersFilesBeforeTheCallersText) {
   EXPECT_EQ(config.profiles, "B");
   EXPECT_EQ(config.blackFroms.count(), 0u);
   EXPECT_TRUE(config.realtime);
+}
+
+TEST_F(QxConfigTest, TriesAFolderInPlaceOfTheHostsOwn) {
+  std::ofstream("profile") << "A\n";
+  std::filesystem::create_directory("new");
+  std::ofstream("new/profile") << "B\n";
+  std::ofstream("new/current.conf") << "[from]\nx@a\n";
+  const QxConfig config(nullptr, {}, "new");
+  EXPECT_EQ(config.profiles, "B");
+  EXPECT_EQ(config.blackFroms.count(), 1u);
+}
+
+TEST_F(QxConfigTest, TellsWhatIsNotUsed) {
+  const struct {
+    const char *file, *text, *profiles;
+    std::vector<std::string> problems;
+  } cases[] = {
+      {"profile", "CheckCE, CheckTR\n\n# note\nv=1\n", "CheckCE, CheckTR,v=1", {}},
+      // The shell's: a host may be started in /etc.
+      {"profile",
+       "# sh\nPATH\nif [ $PS1 ]; then\nfi\n",
+       "",
+       {"profile:3: no profile word, so nothing of this file is used"}},
+      {"profile", "A\n[default]\nB\n", "", {"profile:2: no profile word, so nothing of this file is used"}},
+      {"profile",
+       "\xFF\xFE"
+       "A\0\n",
+       "",
+       {"profile: isn't used, since it is in UTF-16, not in UTF-8"}},
+      {"current.conf",
+       "*@b.example\nA\n[from]\nx@a\n",
+       "A",
+       {"current.conf:1: no list's name stands above this line: it isn't used",
+        "current.conf:2: no list's name stands above this line: it counts as a profile word"}},
+      {"current.conf", "# note\r[from]\rx@a\r", "", {"current.conf:1: lines end in CR alone, not in LF"}},
+      {"current.conf",
+       "[common]\nrealtime=off\nlivelist-dir=/x\n[from\n",
+       "",
+       {"current.conf:2: realtime is enable or disable",
+        "current.conf:3: livelist-dir: no setting has this name; there are realtime livelist_proxy "
+        "livelist_dir "
+        "openssl_certs internal_compile_log qxgni_mixing",
+        "current.conf:4: [from: no list; as an entry it needs a star in place of the bracket"}},
+  };
+  for (const auto& c : cases) {
+    std::ofstream(c.file) << c.text;
+    const QxConfig config;
+    EXPECT_EQ(config.profiles, c.profiles) << c.text;
+    EXPECT_EQ(config.problems, c.problems) << c.text;
+    std::filesystem::remove(c.file);
+  }
+  std::ofstream("current.conf") << std::string(1000, '\n') + "[from]\n" + "a\nb\n";
+  const QxConfig config("[ip]\n1\n", [](ListKind kind, TBLOCK entry) {
+    return kind == ListKind::ip || entry.front() == 'b' ? "no" : "";
+  });
+  EXPECT_EQ(config.problems,
+            (std::vector<std::string>{"current.conf:1003: b: no", "configuration:2: 1: no"}));
 }
 
 }  // namespace

@@ -3,8 +3,11 @@
 #include <fcntl.h>
 #include <unistd.h>
 
+#include <cerrno>
 #include <cstdio>
+#include <cstring>
 
+#include "checks/listentries.h"
 #include "core/lsh.h"
 #include "office/document.h"
 #include "pdf/pdf.h"
@@ -49,24 +52,28 @@ RO_CONTEXT::~RO_CONTEXT() {
   KwReleaseContext(kwContext);
 }
 
-void RO_CONTEXT::update(const char* directory, const char* configText) {
-  auto newConfig = std::make_unique<const QxConfig>(configText);
-  std::vector<std::string> unused = newConfig->problems;
-
-  std::vector<std::string> folders = {"/etc/ostrel/", ""};
-  if (directory) folders.insert(folders.begin(), std::string(directory) + '/');
+void RO_CONTEXT::update(const char* directory, const char* configText, bool alone) {
+  std::vector<std::string> unused, folders;
+  if (directory) folders.push_back(std::string(directory) + '/');
+  if (directory && access((folders.front() + '.').c_str(), X_OK))
+    unused.push_back(std::string(directory) + ": " + std::strerror(errno));
+  if (!alone) folders.insert(folders.end(), {"/etc/ostrel/", ""});
   std::shared_ptr<const HSTUFF> patched;
   for (const std::string& folder : folders) {
     for (const char* list : {"qxpatch.list", "qxpatchonly.list"})
       if (!patched) patched = loadPatched(folder + list, kwContext, unused);
   }
   if (!patched) patched = HSTUFF::embedded();
+  const HSTUFF& words = patched ? *patched : *HSTUFF::none();
+  const auto check = [&](ListKind kind, TBLOCK entry) { return faultOfEntry(kind, entry, words); };
+  auto newConfig = std::make_unique<const QxConfig>(configText, check, alone ? directory : nullptr);
+  unused.insert(unused.end(), newConfig->problems.begin(), newConfig->problems.end());
   STR newProfiles(newConfig->profiles.block().trimmed());
   LshInitFastPermuts();
   if (!pdfReady) pdfReady = pdf_parser_init(nullptr, silent);
   if (!officeReady) officeReady = office_parser_init(nullptr, silent);
   if (!pdfReady || !officeReady) unused.push_back("documents aren't analysed: there was no memory for it");
-  report.init(patched ? *patched : *HSTUFF::none(), *newConfig, unused);
+  report.init(words, *newConfig, unused);
   const STR& log = newConfig->internalCompileLog;
   if (!log.empty() && !unused.empty() && !logWarnings(log.c_str(), unused))
     unused.push_back(log + ": can't be written");

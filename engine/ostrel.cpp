@@ -6,6 +6,7 @@
 #include "checks/verdict.h"
 #include "engine/context.h"
 #include "engine/scan.h"
+#include "engine/trial.h"
 
 namespace {
 
@@ -55,6 +56,18 @@ RO_CONTEXT* QxUpdateSpeedupContextWithConfig(RO_CONTEXT* context, const char* di
     (context ? context : made.get())->update(directory, config);
     return context ? context : made.release();
   });
+}
+
+RO_CONTEXT* createTrialContext(const char* directory) {
+  return guarded(static_cast<RO_CONTEXT*>(nullptr), [&] {
+    auto context = std::make_unique<RO_CONTEXT>();
+    context->update(directory, nullptr, true);
+    return context.release();
+  });
+}
+
+std::string nearGroups(const TQXMSG* message) {
+  return message->evidence.nearGroups;
 }
 
 void QxReleaseSpeedupContext(RO_CONTEXT* context) {

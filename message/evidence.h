@@ -34,6 +34,7 @@ class Evidence : public Scoring {
   TBLOCK scoreText() const;
 
   STRVECT wordGroup;  // what groups of words found, "WordGroup"
+  STR nearGroups;     // likewise, of groups that lacked some points: for those who write them
 
  private:
   mutable char spamStateText_[12] = {}, scoreText_[36] = {};

@@ -2,6 +2,7 @@
 #include <fcntl.h>
 #include <getopt.h>
 #include <ostrel.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -11,20 +12,28 @@
 #include <span>
 #include <sstream>
 #include <string>
+#include <vector>
 
 #include "core/spamcause.h"
+#include "dictionary/engineversion.h"
 #include "dictionary/kwloader.h"
+#include "engine/trial.h"
 
 namespace {
 
 constexpr char usage[] =
     "usage: ostrel-scan [-v] [-d DIRECTORY | -k IMAGE] [FILE...]\n"
     "       ostrel-scan --cause TEXT\n"
-    "Judges messages: files, or standard input without FILE or for \"-\".\n"
-    "  -v            show the words that made groups of words fire\n"
-    "  -d DIRECTORY  scan as a host with this directory does, and tell what of it can't be used\n"
+    "Judges messages: files, or standard input without FILE or for \"-\", and each one in a mailbox file.\n"
+    "  -v            show the fields that the dictionary chooses, such as the words that made groups fire, "
+    "and\n"
+    "                the groups that nearly fired\n"
+    "  -d DIRECTORY  scan as a host does that has this directory for /etc/ostrel, and tell what of it can't "
+    "be\n"
+    "                used\n"
     "  -k IMAGE      use this dictionary in place of the built-in one (see ostrel-keywords)\n"
     "  --cause TEXT  show a coded cause, as hosts write it into headers, in clear\n"
+    "  --version     show the versions of the engine and its dictionary\n"
     "  -h, --help    show this\n"
     "The exit code is 1 when something can't be read or used.\n";
 
@@ -68,13 +77,37 @@ int complain(const std::string& subject, const std::string& fault) {
 int load(const std::string& name, std::string& text) {
   const int file = name == "-" ? STDIN_FILENO : open(name.c_str(), O_RDONLY | O_CLOEXEC);
   if (file < 0) return errno;
+  struct stat status;
+  const bool isHuge =
+      !fstat(file, &status) && S_ISREG(status.st_mode) && status.st_size > int64_t{UINT32_MAX};
+  int error = isHuge ? EFBIG : 0;
   static char bytes[1 << 16];
-  ssize_t count;
-  while ((count = read(file, bytes, sizeof bytes)) > 0 && text.size() < UINT32_MAX - sizeof bytes)
-    text.append(bytes, static_cast<size_t>(count));
-  const int error = count < 0 ? errno : count > 0 ? EFBIG : 0;
+  while (!error) {
+    const ssize_t count = read(file, bytes, sizeof bytes);
+    if (!count) break;
+    if (count < 0)
+      error = errno;
+    else if (text.size() + sizeof bytes > UINT32_MAX)
+      error = EFBIG;
+    else
+      text.append(bytes, static_cast<size_t>(count));
+  }
   if (file != STDIN_FILENO) close(file);
   return error;
+}
+
+// The messages of a mailbox file (mbox): each begins with a line "From ", behind an empty one.
+std::vector<std::string_view> messagesIn(std::string_view text) {
+  std::vector<std::string_view> messages;
+  if (text.starts_with("From "))
+    for (size_t at = 0; (at = text.find("\nFrom ", at)) != text.npos; ++at)
+      if (text[at - 1] == '\n' || text.substr(at - 2, 2) == "\n\r") {
+        messages.push_back(text.substr(0, at + 1));
+        text.remove_prefix(at + 1);
+        at = 0;
+      }
+  messages.push_back(text);
+  return messages;
 }
 
 int showCause(std::string code) {
@@ -98,11 +131,13 @@ int checkImage(const char* path) {
   return 0;
 }
 
+// Whether a directory has anything for a host.
 int checkDirectory(const std::string& path) {
-  if (access(path.c_str(), R_OK | X_OK)) return complain(path, std::strerror(errno));
-  for (const char* list : {"/qxpatch.list", "/qxpatchonly.list"})
-    if (!access((path + list).c_str(), F_OK)) return 0;
-  return complain(path, "has no qxpatch.list");
+  const char* const files[] = {"qxpatch.list", "qxpatchonly.list", "current.conf", "blacklist/current.conf",
+                               "profile"};
+  const auto has = [&](const char* file) { return !access((path + '/' + file).c_str(), F_OK); };
+  if (access(path.c_str(), X_OK) || std::ranges::any_of(files, has)) return 0;  // else the context tells it
+  return complain(path, "has no qxpatch.list, current.conf or profile");
 }
 
 // Tells which of the host's files, sections and lines the context has to do without.
@@ -134,7 +169,7 @@ struct Host {
   bool showWords;
 };
 
-int scan(const Host& host, const std::string& name) {
+int judge(const Host& host, const std::string& name, std::string_view message) {
   constexpr int32_t checks = QX_CHECK_VIRUS | QX_CHECK_NOTIFICATION | QX_CHECK_COMMERCIAL | QX_CHECK_SUSPECT |
                              QX_CHECK_SPAM_TYPE | QX_CHECK_TRANSACTIONAL | QX_CHECK_COMMUNITY;
   const QXGLOBALSETUP global = {8, checks};
@@ -142,8 +177,6 @@ int scan(const Host& host, const std::string& name) {
   static char cause[1 << 17 | 1], version[1024], fields[1 << 16];
   cause[0] = version[0] = fields[0] = 0;
 
-  std::string message;
-  if (const int error = load(name, message)) return complain(name, std::strerror(error));
   QXSCANPARAMS record = {};  // anew for each message: a scan leaves what it doesn't write
   record.size = sizeof record;
   record.flags = QX_WANT_CAUSE;
@@ -167,18 +200,48 @@ int scan(const Host& host, const std::string& name) {
   if (const std::string causes = causesOf(cause, version); !causes.empty())
     std::cout << ' ' << printable(causes);
   std::cout << '\n';
-  std::istringstream lines(fields);
+  if (!host.showWords) return 0;
+  std::istringstream lines(fields + nearGroups(host.buffers));
   for (std::string line; std::getline(lines, line);)
     std::cout << "  " << printable(line.substr(0, line.find('\r'))) << '\n';
   return 0;
 }
 
+int scan(const Host& host, const std::string& name) {
+  std::string text;
+  if (const int error = load(name, text)) return complain(name, std::strerror(error));
+  const std::vector<std::string_view> messages = messagesIn(text);
+  int failed = 0;
+  for (size_t i = 0; i < messages.size(); ++i)
+    failed |= judge(host, messages.size() > 1 ? name + ':' + std::to_string(i + 1) : name, messages[i]);
+  return failed;
+}
+
+int showVersion() {
+  RO_CONTEXT* const context = QxCreateSpeedupContext();
+  char status[256] = "";
+  QxContextStatus(context, status, sizeof status);
+  QxReleaseSpeedupContext(context);
+  std::string_view dictionary = status;  // "dictionary_version = 01.423.11"
+  dictionary = dictionary.substr(0, dictionary.find('\r'));
+  std::cout << "Ostrel " << ostrel_engine_version << ", dictionary "
+            << dictionary.substr(dictionary.rfind(' ') + 1) << '\n';
+  return 0;
+}
+
+// What couldn't be written was not told.
+int finish(int code) {
+  return std::cout.flush() ? code : complain("standard output", std::strerror(errno));
+}
+
 }  // namespace
 
 int main(int argc, char** argv) {
-  constexpr int causeOption = 1;
-  const option names[] = {
-      {"cause", required_argument, nullptr, causeOption}, {"help", no_argument, nullptr, 'h'}, {}};
+  constexpr int causeOption = 1, versionOption = 2;
+  const option names[] = {{"cause", required_argument, nullptr, causeOption},
+                          {"version", no_argument, nullptr, versionOption},
+                          {"help", no_argument, nullptr, 'h'},
+                          {}};
   const char* directory = nullptr;
   Host host = {};
   for (int letter; (letter = getopt_long(argc, argv, "d:hk:v", names, nullptr)) != -1;) {
@@ -189,10 +252,12 @@ int main(int argc, char** argv) {
     } else if (letter == 'v') {
       host.showWords = true;
     } else if (letter == causeOption) {
-      return showCause(optarg);
+      return finish(showCause(optarg));
+    } else if (letter == versionOption) {
+      return finish(showVersion());
     } else {
       (letter == 'h' ? std::cout : std::cerr) << usage;
-      return letter == 'h' ? 0 : 2;
+      return letter == 'h' ? finish(0) : 2;
     }
   }
   if (directory && host.keywords) {
@@ -202,12 +267,12 @@ int main(int argc, char** argv) {
 
   if (host.keywords && checkImage(host.keywords)) return 1;
   int failed = directory ? checkDirectory(directory) : 0;
-  host.context = QxCreateSpeedupContextWith(directory);
+  host.context = directory ? createTrialContext(directory) : QxCreateSpeedupContext();
   failed |= checkContext(host.context);
   host.buffers = QxCreateMessageContext();
   for (int i = optind; i < argc; ++i) failed |= scan(host, argv[i]);
   if (optind == argc) failed |= scan(host, "-");
   QxReleaseMessageContext(host.buffers);
   QxReleaseSpeedupContext(host.context);
-  return failed;
+  return finish(failed);
 }

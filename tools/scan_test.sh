@@ -33,6 +33,12 @@ expect 1 'host/patch.dat: has patches*' -k host/patch.dat mail
 expect 1 'whole.kw: no dictionary*' -k whole.kw mail
 
 expect 1 'host: has no qxpatch.list*' -d host empty
+expect 1 'nowhere: No such file or directory*' -d nowhere empty
+printf '\xEF\xBB\xBF[blacksubject]\r\nhello*\r\n' >host/current.conf
+expect 0 'mail: spam 2010 ClientBlackSubject : hello\* (2010)' -d host mail
+printf '[whitefrom]\nshop.com\n' >host/current.conf
+expect 1 'host/current.conf:2: shop.com: *\*@shop.com*' -d host mail
+rm host/current.conf
 printf 'whole.dat\npatch.dat\n' >host/qxpatch.list
 expect 0 'mail: spam 400 ^friend (400)' -d host mail
 printf '[^=SpamRegex]\n<20>odd: (Subject$=Nowhere)\n' >odd.kw
@@ -42,5 +48,16 @@ expect 1 $'odd - *Nowhere\nmail: spam 300 ^hello (300)' -d host mail
 expect 0 'Ostrel 01; *Pharmacy (250)' --cause $'nlnpqnnosmnirijqrjkk\r\n\trijkolneomnojnmoqmoerijisjkeqjjj'
 expect 1 '*no coded cause' --cause 'Ostrel 01'
 expect 0 'usage: *' --help
+expect 0 'Ostrel *, dictionary *' --version
+
+# A mailbox file, and groups that lack some points.
+printf '[&BlackWordGroups]\n<200>Loans\n[Loans-Group]\n<60>cheap loans\n[Loans-Words]\n<40>rate\n' >loans.kw
+"${emulator[@]}" "$build/ostrel-keywords" -o loans.dat loans.kw || failed=1
+printf 'From a Mon\nSubject: x\n\nCheap loans.\n\nFrom b Mon\nSubject: y\n\nCheap loans, low rate.\n' >box
+expect 0 $'box:1: *\n  Loans has 60 of 100 points:\n  [[]Loans-Group] (BodyWords) 60 : cheap loans\nbox:2: spam *\\*Loans (200)' -v -k loans.dat box
 expect 2 '*usage: *' -x
+if "${emulator[@]}" "$build/ostrel-scan" mail >/dev/full 2>&1; then
+  echo 'a full disk goes unnoticed'
+  failed=1
+fi
 exit $failed

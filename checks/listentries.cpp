@@ -1,0 +1,156 @@
+#include "checks/listentries.h"
+
+#include <arpa/inet.h>
+
+#include <algorithm>
+
+#include "content/tagparams.h"
+#include "content/url.h"
+#include "core/charset.h"
+#include "mime/mailbox.h"
+
+namespace {
+
+// An entry without the stars at its ends.
+struct Pattern {
+  explicit Pattern(std::string_view entry) : text(entry), open(text.starts_with('*')) {
+    text.remove_prefix(open);
+    goesOn = text.ends_with('*');
+    text.remove_suffix(goesOn);
+  }
+  std::string_view text;
+  bool open;            // anything may stand before the text
+  bool goesOn = false;  // and behind it
+};
+
+std::string faultOfDomain(TBLOCK entry, const HSTUFF& dictionary) {
+  const auto isDomain = [&](const std::string& host) {
+    TBLOCK domain, tld;
+    TBLOCKURL::HostToDomain(toBlock(host), domain, tld, &dictionary);
+    return domain.equals(entry);
+  };
+  const std::string text(entry.view());
+  // Domains that end in an unknown name are only found in longer hosts.
+  if (entry.all(bitDomain | bitColon) && (isDomain(text) || isDomain("www." + text))) return {};
+  while (!entry.empty() && !(BitChars[entry.front()] & (bitAlpha | bitDigit))) entry.advance(1);
+  TBLOCKURL url;
+  url.parseUrl(entry, &dictionary);
+  return "links are known by their domain alone, such as " +
+         std::string(url.domain.empty() ? "example.com" : url.domain.view());
+}
+
+std::string faultOfDigest(TBLOCK entry) {
+  const bool isDigest = entry.len == 32 && std::ranges::all_of(entry.view(), [](char c) {
+                          return (c >= '0' && c <= '9') || (c >= 'A' && c <= 'F');
+                        });
+  return isDigest ? ""
+                  : "it must be the field QXPattern of a message: 32 digits, the letters among them capitals";
+}
+
+std::string faultOfSender(const Pattern& entry, const HSTUFF& dictionary) {
+  // What an address that fits may look like.
+  std::string address(entry.text);
+  const bool hasAt = address.find('@') != address.npos;
+  if (entry.open) address.insert(0, hasAt || address.empty() ? "a" : "a@a");
+  if (entry.goesOn) address += address.find('@') == address.npos ? "a@a.example" : "a.example";
+  const TBLOCK found = ParseMailBox(toBlock(address), &dictionary).address;
+  const bool hasName = entry.open || !entry.text.starts_with('@');
+  if (found.equals(toBlock(address)) && hasName && entry.text.find('*') == entry.text.npos) return {};
+  std::string right = "*@partner.example";
+  if (!hasName)
+    right = '*' + std::string(entry.text);
+  else if (!found.empty() && !entry.open && !entry.goesOn)
+    right = found.view();
+  else if (!hasAt && toBlock(entry.text).all(bitDomain))
+    right = "*@" + std::string(entry.text);
+  return "senders are addresses, such as " + right;
+}
+
+std::string faultOfClient(const Pattern& entry) {
+  // What an address that fits may look like.
+  std::string address(entry.text);
+  uint8_t bytes[16];
+  const bool isVersion6 = address.find(':') != address.npos;
+  if (isVersion6) {
+    char usual[INET6_ADDRSTRLEN] = "";
+    if (entry.open || entry.goesOn) {
+      if (address.find_first_not_of("0123456789abcdefABCDEF:.") == address.npos) return {};
+    } else if (inet_pton(AF_INET6, address.c_str(), bytes) == 1) {
+      inet_ntop(AF_INET6, bytes, usual, sizeof usual);
+      if (TBLOCK::EqualFolded(toBlock(address), toBlock(usual))) return {};
+      return "it is written " + std::string(usual);
+    }
+  }
+  const auto missing = [&] { return std::ranges::count(address, '.') < 3; };
+  if (entry.goesOn) {
+    if (address.empty() || address.back() == '.') address += '0';
+    while (missing()) address += ".0";
+  }
+  if (entry.open) {
+    if (address.front() == '.') address.insert(0, "0");
+    while (missing()) address.insert(0, "0.");
+  }
+  if (inet_pton(AF_INET, address.c_str(), bytes) == 1) return {};
+  return "clients are addresses or their beginnings, such as 198.51.100.*";
+}
+
+std::string faultOfUrl(const Pattern& entry) {
+  std::string decoded(entry.text);
+  int32_t obfuscations = 0;
+  const TBLOCK url = DecodeUrl(toBlock(decoded), obfuscations, false);
+  if (url.view() != entry.text) return "links are compared decoded: " + std::string(url.view());
+  TBLOCK rest = url;
+  if (!entry.open && TBLOCKURL::ParseBlockUrlProtocol(rest) == upNone &&
+      entry.text.find(':') == entry.text.npos)
+    return "most links begin with https://, so write *" + std::string(entry.text) + (entry.goesOn ? "*" : "");
+  return {};
+}
+
+std::string faultOfHeader(const Pattern& entry) {
+  const std::string_view name = entry.text.substr(0, entry.text.find(':'));
+  const bool isName = std::ranges::all_of(name, [](char c) { return c > ' ' && c < 127 && c != '='; });
+  const bool isWhole = name.size() < entry.text.size();
+  if (entry.open || (isName && (isWhole || entry.goesOn))) return {};
+  return "lines of the header begin with the field's name, such as X-Mailer: Own Tool*";
+}
+
+// Of an entry that may hold anything. Subjects may have *emphasis* and hotels 5* of their own.
+std::string faultOfText(const Pattern& entry, bool isSubject) {
+  const auto isDigit = [](char c) { return c >= '0' && c <= '9'; };
+  const size_t star = entry.text.find('*');
+  const bool alone = star != entry.text.npos && entry.text.find('*', star + 1) == entry.text.npos;
+  if (alone && !(isSubject && (entry.open || isDigit(entry.text[star - 1]))))
+    return "a star inside stands for itself, only one at an end for any text";
+  const size_t mark = entry.text.find(" # ");
+  if (mark != entry.text.npos && toBlock(entry.text.substr(mark + 3)).first(1).any(bitLowerA))
+    return "a remark needs a line of its own";
+  return {};
+}
+
+}  // namespace
+
+std::string faultOfEntry(ListKind kind, TBLOCK text, const HSTUFF& dictionary) {
+  const Pattern entry(text.view());
+  if (entry.text.empty()) return {};  // fits everything
+  std::string fault;
+  switch (kind) {
+    case ListKind::domain:
+      return faultOfDomain(text, dictionary);
+    case ListKind::qxpattern:
+      return faultOfDigest(text);
+    case ListKind::from:
+      return faultOfSender(entry, dictionary);
+    case ListKind::ip:
+      return faultOfClient(entry);
+    case ListKind::url:
+      fault = faultOfUrl(entry);
+      break;
+    case ListKind::header:
+      fault = faultOfHeader(entry);
+      break;
+    case ListKind::subject:
+      if (BlockContainsUtf8(text)) fault = "most Subjects are compared without accents, so write only ASCII";
+      break;
+  }
+  return fault.empty() ? faultOfText(entry, kind == ListKind::subject) : fault;
+}
