@@ -6,15 +6,15 @@ namespace {
 
 TEST(HeaderScore, ComparesFieldsWithStringsAndExpressions) {
   constexpr const char* header =
-      "Subject: first\r\nsubject: \"Cheap Pills\"\r\nX-Empty:\r\nX-Mailer: Bulk  Sender 2\r\n\r\n";
+      "Subject: \"Cheap Pills\"\r\nsubject: second\r\nX-Empty:\r\nX-Mailer: Bulk  Sender 2\r\n\r\n";
   const struct {
     const char* line;
     bool asString, asRegex;
   } cases[] = {
       {"Subject=cheap pills", true, false},
       {"Subject=Cheap", false, true},
-      {"Subject=first", false, false},  // the last field of a name counts
-      {"*=first", true, true},
+      {"Subject=second", false, false},  // the first field of a name counts
+      {"*=second", true, true},
       {"Subject=*pills", true, false},
       {"Subject=cheap*", true, false},
       {"Subject=*EAP P*", true, false},

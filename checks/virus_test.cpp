@@ -21,10 +21,11 @@ std::string virusIn(const std::string& text, const std::string& sections = "",
 }
 
 std::string withAttachment(const std::string& file, const std::string& content,
-                           const std::string& type = "multipart/mixed", const std::string& fields = "") {
+                           const std::string& type = "multipart/mixed", const std::string& fields = "",
+                           const std::string& fileType = "application/octet-stream") {
   return fields + "Content-Type: " + type + "; boundary=b\r\n\r\n--b\r\n\r\nHello\r\n--b\r\n" +
-         "Content-Type: application/octet-stream\r\nContent-Disposition: attachment; filename=" + file +
-         "\r\n\r\n" + content + "\r\n--b--\r\n";
+         "Content-Type: " + fileType + "\r\nContent-Disposition: attachment; filename=" + file + "\r\n\r\n" +
+         content + "\r\n--b--\r\n";
 }
 
 TEST(Virus, TestFileOfScanners) {
@@ -38,8 +39,7 @@ TEST(Virus, TestFileOfScanners) {
   EXPECT_EQ(virusIn(withAttachment("a.com", "Hello")), "");
   EXPECT_EQ(virusIn(withAttachment("a.txt", eicar)), "");
   for (const char* name : {"a.txt", "a.iso"})
-    EXPECT_EQ(virusIn(withAttachment(name + std::string("\r\nContent-Type: text/plain"), eicar)),
-              "VIRUS EICAR");
+    EXPECT_EQ(virusIn(withAttachment(name, eicar, "multipart/mixed", "", "text/plain")), "VIRUS EICAR");
   EXPECT_EQ(virusIn(withAttachment("a.zip", eicar)), "VIRUS EICAR");  // in name only
   EXPECT_EQ(virusIn(withAttachment("a.zip", testZip({{"a.txt", "Hello"}, {"b", eicar}}).bytes)),
             "VIRUS EICAR");

@@ -6,14 +6,44 @@
 
 namespace {
 
-// Whether the first line of text is "--", the boundary and nothing that would make it another boundary.
-bool isBoundaryLine(TBLOCK text, TBLOCK boundary) {
-  TBLOCK line = TBLOCK::BlockNextLine(text);
-  if (!line.view().starts_with("--")) return false;
-  line.advance(2);
-  if (!line.view().starts_with(boundary.view())) return false;
-  line.advance(boundary.len);
-  return line.empty() || std::memchr("\t\n\r -", line.front(), 6);  // NUL too
+// Cuts a header into its lines. They end with LF, with CR, or with both; several CRs before an LF are one
+// end.
+class HeaderLines {
+ public:
+  explicit HeaderLines(TBLOCK text) : rest_(text) {}
+
+  TBLOCK rest() const { return rest_; }
+  TBLOCK next() {
+    const uint8_t* const end = rest_.end();
+    if (lf_ < rest_.begin()) lf_ = find('\n');
+    if (cr_ < rest_.begin()) cr_ = find('\r');
+    const uint8_t* const stop = std::min(cr_, lf_);
+    const uint8_t* behind = std::find_if(stop, end, [](uint8_t c) { return c != '\r'; });
+    if (behind != lf_) behind = stop;  // a CR by itself
+    if (behind != end) ++behind;
+    const bool endsWithCr = stop == lf_ && behind != end && *behind == '\r';
+    if (endsWithCr && !TBLOCK::between(behind, end).view().starts_with("\r\n")) ++behind;
+    const TBLOCK line = TBLOCK::between(rest_.begin(), stop);
+    rest_ = TBLOCK::between(behind, end);
+    return line;
+  }
+
+ private:
+  const uint8_t* find(uint8_t c) const {
+    const int64_t at = rest_.find(c);
+    return at < 0 ? rest_.end() : rest_.ptr + at;
+  }
+
+  TBLOCK rest_;
+  const uint8_t *lf_ = nullptr, *cr_ = nullptr;  // the next ones, or the end of the text
+};
+
+// Whether a text begins with what may follow a boundary in its line.
+bool endsBoundary(TBLOCK text) {
+  if (text.view().starts_with("--")) text.advance(2);
+  const auto* const stop =
+      std::ranges::find_if(text, [](uint8_t c) { return c != ' ' && c != '\t' && c != '\0'; });
+  return stop == text.end() || *stop == '\r' || *stop == '\n';
 }
 
 }  // namespace
@@ -37,13 +67,13 @@ TBLOCK TBLOCK::NextHeaderLine(TBLOCK& rest) {
 
 TBLOCK TBLOCK::GetBlockHeader(TBLOCK msg, int& count) {
   count = 0;
-  TBLOCK rest = msg;
-  while (!rest.empty()) {
-    const TBLOCK line = NextHeaderLine(rest);
+  HeaderLines lines(msg);
+  while (!lines.rest().empty()) {
+    const TBLOCK line = lines.next();
     if (line.empty()) break;
     if (line.view().starts_with("--") || IsBlockPrefixedByStr(line, "this is a multipart")) ++count;
   }
-  return msg.first(msg.len - rest.len);
+  return msg.first(msg.len - lines.rest().len);
 }
 
 uint32_t TBLOCK::BlockParseHeader(TBLOCK header, TBLOCKVECT& fields, bool unfold) {
@@ -52,12 +82,12 @@ uint32_t TBLOCK::BlockParseHeader(TBLOCK header, TBLOCKVECT& fields, bool unfold
   // The gap is blanked once a field is complete: to do so at each join would be quadratic.
   uint8_t* gap = nullptr;
   uint8_t* gapEnd = nullptr;
-  TBLOCK rest = header;
-  while (!rest.empty()) {
-    TBLOCK line = NextHeaderLine(rest);
+  HeaderLines lines(header);
+  while (!lines.rest().empty()) {
+    TBLOCK line = lines.next();
     if (line.empty()) break;
     uint8_t* const text = writable(line.ptr);
-    std::transform(text, text + line.len, text, [](uint8_t c) { return c == '\r' || c == '\t' ? ' ' : c; });
+    std::replace(text, text + line.len, uint8_t{'\t'}, uint8_t{' '});
 
     if (!unfold || line.front() != ' ') {
       std::fill(gap, gapEnd, ' ');
@@ -76,7 +106,7 @@ uint32_t TBLOCK::BlockParseHeader(TBLOCK header, TBLOCKVECT& fields, bool unfold
     }
   }
   std::fill(gap, gapEnd, ' ');
-  return header.len - rest.len;
+  return header.len - lines.rest().len;
 }
 
 uint32_t TBLOCK::HeaderToBlocks(TBLOCK& text, TBLOCKVECT& lines, bool unfold) {
@@ -131,13 +161,14 @@ uint32_t TBLOCK::HeaderToBlocks(TBLOCK& text, TBLOCKVECT& lines, bool unfold) {
 
 const uint8_t* TBLOCK::BlockFindBoundary(TBLOCK text, TBLOCK boundary) {
   if (boundary.empty()) return nullptr;
-  while (!text.empty()) {
-    if (text.front() == '-' && isBoundaryLine(text, boundary)) return text.ptr;
-    const int64_t lf = text.find('\n');
-    if (lf < 0) break;
-    text.advance(static_cast<uint32_t>(lf) + 1);
+  for (TBLOCK rest = text.from(2);; rest.advance(1)) {
+    const void* const found = memmem(rest.ptr, rest.len, boundary.ptr, boundary.len);
+    if (!found) return nullptr;
+    rest = between(static_cast<const uint8_t*>(found), rest.end());
+    const uint8_t* const line = rest.ptr - 2;
+    const bool isStart = line == text.ptr || line[-1] == '\n' || line[-1] == '\r';
+    if (isStart && line[0] == '-' && line[1] == '-' && endsBoundary(rest.from(boundary.len))) return line;
   }
-  return nullptr;
 }
 
 int TBLOCK::BlockFindNextPart(TBLOCK& rest, TBLOCK& part, TBLOCK boundary) {
@@ -155,7 +186,9 @@ int TBLOCK::BlockFindNextPart(TBLOCK& rest, TBLOCK& part, TBLOCK boundary) {
       result = 3;
     else
       result = part.view().ends_with("\r\n\r\n") ? 1 : 2;
-    BlockNextLine(rest);
+    HeaderLines lines(rest);
+    lines.next();
+    rest = lines.rest();
   }
   part = rightTrimmedRaw(part);
   return result;

@@ -92,9 +92,17 @@ TEST(Boundary, Find) {
     const char *text, *boundary;
     int at;
   } cases[] = {
-      {"x\r\n--b\r\ny", "b", 3}, {"--b--", "b", 0},       {"--b-x", "b", 0},  {"--b \n", "b", 0},
-      {"--b", "b", 0},           {"--bc\n--b", "b", 5},   {"--B\n", "b", -1}, {" --b\nx--b\n-b\n", "b", -1},
-      {"--\n", "", -1},          {"--b\r\nc", "b\r", -1}, {"", "b", -1},
+      {"x\r\n--b\r\ny", "b", 3},
+      {"--b--", "b", 0},
+      {"--b--x\n--b-", "b", -1},
+      {"--b \n", "b", 0},
+      {"--b", "b", 0},
+      {"--bc\n--b", "b", 5},
+      {"--B\n", "b", -1},
+      {" --b\nx--b\n-b\n", "b", -1},
+      {"--\n", "", -1},
+      {"x\r--b--\t\r", "b", 2},
+      {"", "b", -1},
   };
   for (const auto& c : cases) {
     const TBLOCK text = toBlock(c.text);

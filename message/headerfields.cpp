@@ -60,13 +60,3 @@ void TQXMSG::readAllMimeFields(const char* name, TBLOCKVECT& values, STRVECT& st
     if (decoded.ptr != values[i].ptr) values.set(storage.append(decoded).block(), i);
   }
 }
-
-TBLOCK TQXMSG::getHeaderFieldParam(const char* field, const char* name) const {
-  TBLOCK rest;
-  readHeaderField(field, rest);
-  while (!rest.empty()) {
-    TBLOCK item = TBLOCK::BlockBeforeUnquotedChar(rest, ';');
-    if (TBLOCK::BlockToken(item, name, '=')) return item;
-  }
-  return {};
-}

@@ -54,12 +54,4 @@ TEST_F(HeaderFields, DecodedValuesStay) {
   EXPECT_EQ(header.fromCharset.name.view(), "iso-8859-1");
 }
 
-TEST_F(HeaderFields, HaveParameters) {
-  msg.headerLines.append(toBlock("Content-Type: text/plain; charsetx=1; Boundary = \"a;b\"; charset=x"));
-  EXPECT_EQ(getHeaderFieldParam("Content-type", "boundary").view(), "a;b");
-  EXPECT_EQ(getHeaderFieldParam("Content-type", "charset").view(), "x");
-  EXPECT_TRUE(getHeaderFieldParam("Content-type", "name").empty());
-  EXPECT_TRUE(getHeaderFieldParam("Other", "name").empty());
-}
-
 }  // namespace

@@ -71,7 +71,7 @@ void TQXMSG::parseHeader() {
   parseMailboxes(*this, mailboxes);
 
   header.hdrMessageId = Unenclosed(header.hdrMessageId, '<', '>');
-  header.hdrBoundary = getHeaderFieldParam("Content-type", "Boundary");
+  header.hdrBoundary = msg.boundary;
   ids.mimeOleBound.parse(header.hdrBoundary, header.hdrDateParsed, header.hdrDateParsed.zoneSeconds);
   ids.messageIdValue.parse(header.hdrMessageId, header.hdrDateParsed);
   relays.idFromMta = checkIdFromMTA(*this, header.hdrMessageId);

@@ -95,7 +95,6 @@ struct TQXMSG {
   bool readAllHeaderField(TBLOCK name, TBLOCKVECT& values) const;
   void readMimeField(const char* name, TBLOCK& value, BLOCK& buffer, TCharset& charset) const;  // decoded
   void readAllMimeFields(const char* name, TBLOCKVECT& values, STRVECT& storage, TCharset& charset) const;
-  TBLOCK getHeaderFieldParam(const char* field, const char* param) const;
   bool hasParam(const char* word) const;                    // whether the host gave this parameter word
   std::optional<TBLOCK> paramValue(const char* key) const;  // of the first word that begins with "key="
 

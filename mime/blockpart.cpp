@@ -4,11 +4,12 @@
 
 namespace {
 
-// The value of a header line; false when it isn't the line of that name.
+// The value of a header line, as it stands there; false when it isn't the line of that name.
 bool readField(TBLOCK line, TBLOCK name, TBLOCK& value) {
-  if (line.len <= name.len || line[name.len] != ':') return false;
   if (!TBLOCK::EqualFolded(line.first(name.len), name)) return false;
-  value = rightTrimmedRaw(line.from(name.len + 1).leftTrimmed()).unquoted();
+  line = line.from(name.len).leftTrimmed();
+  if (line.empty() || line.front() != ':') return false;
+  value = rightTrimmedRaw(line.from(1).leftTrimmed());
   return true;
 }
 
@@ -25,14 +26,16 @@ void BLOCKPART::clear() {
   archiveListing.clear();
   memberExtensions.empty();
   moreExtensions.clear();
-  for (BLOCK* buffer :
-       {&headerCopy, &decodedCopy, &nameBuffer2231, &filenameBuffer2231, &fileNameBuffer, &extensionBuffer})
+  for (BLOCK* buffer : {&headerCopy, &decodedCopy, &typeParams, &dispositionParams, &fileNameBuffer})
     buffer->empty();
 }
 
 int32_t BLOCKPART::headerFieldIndex(TBLOCK name, TBLOCK& value) const {
-  for (uint32_t i = headerLines.count(); i--;)
-    if (readField(headerLines[i], name, value)) return static_cast<int32_t>(i);
+  for (uint32_t i = 0; i < headerLines.count(); ++i) {
+    if (!readField(headerLines[i], name, value)) continue;
+    value = value.unquoted();
+    return static_cast<int32_t>(i);
+  }
   return -1;
 }
 
@@ -42,11 +45,25 @@ TBLOCK BLOCKPART::findHeaderValue(const char* name) const {
   return value;
 }
 
+TBLOCK BLOCKPART::contentField(const char* name) const {
+  for (const TBLOCK line : headerLines) {
+    TBLOCK value;
+    if (!readField(line, toBlock(name), value)) continue;
+    // The quotes of two parameters are no pair.
+    const TBLOCK inside = value.unquoted();
+    return inside.len != value.len && inside.find(value.front()) >= 0 ? value : inside;
+  }
+  return {};
+}
+
 void BLOCKPART::findHeaderValues(TBLOCK name, TBLOCKVECT& out) const {
   const bool all = TBLOCK::BlockCompareStr(name, "All");
   for (const TBLOCK line : headerLines) {
-    TBLOCK value = line;
-    if (all || readField(line, name, value)) out.append(value);
+    TBLOCK value;
+    if (all)
+      out.append(line);
+    else if (readField(line, name, value))
+      out.append(value.unquoted());
   }
 }
 

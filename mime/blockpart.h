@@ -11,6 +11,7 @@
 #include "core/tblockvect.h"
 
 class BLOCKMSG;
+class FieldParams;
 
 // BLOCKPART::flags. Those marked (message) are set on the message's own top part.
 enum PartFlag : uint32_t {
@@ -109,7 +110,7 @@ class BLOCKPART : public PartFields {
 
   void clear();  // as new, but for message and parent
 
-  // Header access, over the unfolded lines. Of several lines of one name the last counts.
+  // Header access, over the unfolded lines. Of several lines of one name the first counts.
   int32_t headerFieldIndex(TBLOCK name, TBLOCK& value) const;  // -1, value untouched, when absent
   TBLOCK findHeaderValue(const char* name) const;
   void findHeaderValues(TBLOCK name, TBLOCKVECT& out) const;  // "All": every line whole
@@ -142,10 +143,11 @@ class BLOCKPART : public PartFields {
   static bool _checkUUencoded(TBLOCK text, TBLOCK& name);
 
  private:
+  TBLOCK contentField(const char* name) const;
   void parseHeaderFields();
   void parseTypeParams();
   void parseDispositionParams();
-  void readNameParam(TBLOCK param, const char* name, TBLOCK& value, TBLOCKVECT& pieces);
+  TBLOCK readName(FieldParams& params, const char* name);
   void parseMultiPart();
   void parseMultiPartType();
   void addChild(TBLOCK text, int delimiter);
@@ -158,7 +160,7 @@ class BLOCKPART : public PartFields {
 
   BLOCK headerCopy{0, 0};   // unfolded in place
   BLOCK decodedCopy{0, 0};  // decoded in place
-  BLOCK nameBuffer2231{0, 0}, filenameBuffer2231{0, 0}, fileNameBuffer{0, 0}, extensionBuffer{0, 0};
+  BLOCK typeParams{0, 0}, dispositionParams{0, 0}, fileNameBuffer{0, 0};
   STR moreExtensions;  // of members that archiveListing has no room for
   uint32_t depth = 0;  // of nested multiparts
 };

@@ -8,14 +8,15 @@ namespace {
 
 TEST(BlockPart, FindsHeaderFields) {
   TestMail mail(
-      "Subject: one\r\nA : blank\r\nSUBJECT:\ttwo\r\n  folded\r\nQ: 'a \"b' \r\nR: \"a'\r\nS: \"\r\nno "
-      "colon\r\n\r\n");
+      "Subject: one\r\nA : blank\r\nSUBJECT:\ttwo\r\n  folded\r\nQ: 'a \"b' \r\nR: \"a'\r\nno "
+      "colon\r\nS: \"\r\n\r\n");
   TBLOCK value = toBlock("untouched");
   EXPECT_EQ(mail->headerFieldIndex(toBlock("Subjec"), value), -1);
-  EXPECT_EQ(mail->headerFieldIndex(toBlock("A"), value), -1);
   EXPECT_EQ(value.view(), "untouched");
-  EXPECT_EQ(mail->headerFieldIndex(toBlock("subject"), value), 2);
-  EXPECT_EQ(value.view(), "two folded");
+  EXPECT_EQ(mail->headerFieldIndex(toBlock("A"), value), 1);
+  EXPECT_EQ(value.view(), "blank");
+  EXPECT_EQ(mail->headerFieldIndex(toBlock("subject"), value), 0);
+  EXPECT_EQ(value.view(), "one");
   EXPECT_EQ(mail->findHeaderValue("Q").view(), "a \"b");
   EXPECT_EQ(mail->findHeaderValue("R").view(), "\"a'");
   EXPECT_EQ(mail->findHeaderValue("S").view(), "\"");
@@ -31,7 +32,7 @@ TEST(BlockPart, FindsHeaderFields) {
   ASSERT_EQ(values.count(), 2u + 7);
   EXPECT_EQ(values[0].view(), "one");
   EXPECT_EQ(values[1].view(), "two folded");
-  EXPECT_EQ(values.back().view(), "no colon");
+  EXPECT_EQ(values[7].view(), "no colon");
 }
 
 TEST(BlockPart, DropsBlanksBeforeAHeader) {

@@ -26,7 +26,7 @@ TEST(ContentFields, TellTheKindOfContent) {
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.type);
-    TestMail mail(std::string("Content-Type: text/html\r\nContent-Type: ") + c.type + "\r\n\r\nx");
+    TestMail mail(std::string("Content-Type: ") + c.type + "\r\nContent-Type: text/html\r\n\r\nx");
     EXPECT_EQ(mail->contentKind, c.kind);
     EXPECT_EQ(mail->mimeType.view(), c.mimeType);
     EXPECT_EQ(mail.has(pfHeaderAnomaly), c.anomaly);
@@ -54,6 +54,49 @@ TEST(ContentFields, ReadsParameters) {
   EXPECT_TRUE(TestMail("Content-Disposition: inline\r\n\r\n").has(pfInline));
 }
 
+// What isn't written as it should be is read as mail programs read it.
+TEST(ContentFields, ReadsParametersLeniently) {
+  const struct {
+    const char *type, *boundary;
+  } cases[] = {
+      {"multipart/mixed; boundary=\"b\"; boundary=\"c\"", "b"},
+      {"multipart/mixed; boundary=\"b\" (x)", "b"},
+      {"multipart/mixed (x; boundary=a); boundary = b (x)", "b"},
+      {"multipart/mixed; boundary=b (x; charset=c", "b (x"},
+      {"multipart/mixed boundary=\"b\"x; charset=c", "b"},
+      {"multipart/mixed; charset=c d boundary=b", "b"},
+      {"multipart/mixed, x;; =y; boundary=b c; d", "b c"},
+      {"multipart/mixed; boundary=\"b; charset=c", "b; charset=c"},
+      {"multipart/mixed; boundary=\" b\\n\\\"d \"", " bn\"d"},
+      {"multipart/mixed; boundary*=us-ascii''%62", "b"},
+      {"multipart/mixed; boundary*1=\"c\"; boundary*0*=us-ascii''%62; boundary=d", "bc"},
+      {"multipart/mixed; boundary=\"\"", ""},
+      {"\"multipart/mixed\"; boundary=\"b\"", "b"},
+      {"Boundary=b", "b"},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.type);
+    TestMail mail(std::string("Content-Type : ") + c.type + "\r\n\r\n");
+    EXPECT_EQ(mail->boundary.view(), c.boundary);
+    EXPECT_EQ(mail->mimeType.view(), c.type[0] == 'B' ? "" : "multipart/mixed");
+  }
+}
+
+TEST(ContentFields, TextBehindTheHeaderNeedsNoEmptyLine) {
+  const struct {
+    const char *text, *body;
+  } cases[] = {
+      {"A: b\r\n c\r\n\r\nd", "d"},
+      {"A: b\r\n<p>\r\n  c\r\n\r\nd", "<p>\r\n  c\r\n\r\nd"},
+      {"From a@b\nA: b\nhttp://c/\n", "http://c/"},
+      {"A: b\r\r\nC: d\r\r\n\r\r\ne", "e"},
+      {"A: b\rC: d\r\re", "e"},
+      {"A: b\n\rC: d\n\r\ne", "e"},
+      {"text", "text"},
+  };
+  for (const auto& c : cases) EXPECT_EQ(TestMail(c.text)->body.view(), c.body) << c.text;
+}
+
 TEST(ContentFields, HeaderThatIsABodyIsAnAnomaly) {
   EXPECT_TRUE(TestMail("A: b\r\n--x\r\n").has(pfHeaderAnomaly));
   EXPECT_TRUE(TestMail("THIS is a multipart\r\n").has(pfHeaderAnomaly));
@@ -68,13 +111,14 @@ TEST(ContentFields, JoinsFileNamesGivenInPieces) {
     const char *params, *name;
   } cases[] = {
       {"filename*0*=UTF-8''%E2%82%AC; filename*1=.txt; filename*3=x", "\x80.txt"},
-      {"filename*1=b; filename*0=a; filename*=''c; filename*2=d", "cd"},
-      {"filename*1=b; filename*=''c; filename*0=\"a b\"", "ca bb"},
+      {"filename*1=b; filename*0=a; filename*=''c; filename*2=d", "c"},
+      {"filename*1=b; filename*=''c; filename*0=\"a b\"", "c"},
       {"filename*0=a; filename*0=x; filename*x=y; filename*1=b", "ab"},
       {"filename*=iso-8859-1'en'caf%E9%2F", "caf\xE9/"},
       {"filename*=\"utf-8''a%20b.exe\"", "a b.exe"},
       {"filename*=UTF-8''L'avis%20'd%C3%A9taill%C3%A9.pdf", "L'avis 'd\xE9taill\xE9.pdf"},
       {"filename*0*=''a; filename*1*='b'c", "a'b'c"},
+      {"filename*0=\"a\"; filename*0*=b; filename=c", "a"},
       {"filename=\"a.exe\"; filename*1=x", "a.exe"},  // a piece that leads to nothing hides no name
   };
   for (const auto& c : cases) {

@@ -111,11 +111,6 @@ void BLOCKPART::addUuencodedFile() {
 // The extension that the file has once it is saved.
 void BLOCKPART::findExtension() {
   TBLOCK name = fileName;
-  if (name.find('\\') >= 0) {  // backslashes only quote what follows
-    extensionBuffer.add(name);
-    uint8_t* const first = extensionBuffer.data();
-    name = TBLOCK::between(first, std::remove(first, first + name.len, '\\'));
-  }
   while (!name.empty() && BitChars[name.back()] & (bitWhiteSpace | bitDot)) --name.len;
   const size_t dot = name.view().rfind('.');
   if (dot != std::string_view::npos) extension = name.from(static_cast<uint32_t>(dot) + 1).trimmed();
@@ -184,6 +179,12 @@ void BLOCKPART::parseMultiPart() {
   if (body.empty() || boundary.empty()) return;
   if (TBLOCK::IsBlockPrefixedByStr(body, "This is a multi-part message in MIME format"))
     message->flags |= pfMultipartText;
+  // A boundary without quotes may end at a blank, and single quotes may be meant as such.
+  if (!TBLOCK::BlockFindBoundary(body, boundary)) {
+    TBLOCK word = boundary.firstWord();
+    TBLOCK::BlockUnquote(word);
+    if (TBLOCK::BlockFindBoundary(body, word)) boundary = word;
+  }
   if (depth < kMaxDepth) {
     TBLOCK rest = body, piece;
     int delimiter = TBLOCK::BlockFindNextPart(rest, piece, boundary);

@@ -41,7 +41,7 @@ TEST(Multipart, MarksWhatEndsWrongly) {
       {plain + text, pfLongLastPart, false},
       {plain + text.substr(3), 0, false},
       {"--b\r\nContent-Disposition: attachment\r\n\r\n" + text, pfLongLastPart, true},
-      {plain + "\r\n\r\n--b--" + text, 0, false},
+      {plain + "\r\n\r\n--b--" + text, pfLongLastPart, false},
       {plain + "\r\n\r\n--b--\r\n" + text, pfOddStructure, false},
       {"This is a multi-part message in MIME format.\r\n--b--", pfMultipartText, false},
   };
@@ -99,7 +99,7 @@ TEST(FileName, IsDecodedAndUnquoted) {
       {"Content-Disposition: attachment", "\r\n\r\nBegin 644 c d.uu\r\n#86)C", "c d.uu", "uu"},
       {"A: b", "begin 644 a.b\r\nsee www.x", "", ""},
       {"Content-Transfer-Encoding: base64", "begin 644 a.b\r\n#86)C", "", ""},
-      {"Content-Type: x; name=\"a.e\\xe\"", "begin 644 \r\n#86)C", "a.e\\xe", "exe"},
+      {"Content-Type: x; name=\"a.e\\xe\"", "begin 644 \r\n#86)C", "a.exe", "exe"},
       {"Content-Type: x; name=\"a.exe. .\"", "", "a.exe. .", "exe"},
       {"A: b", "begin 648 x\r\n", "", ""},
       {"A: b", "begin  64 x\r\n", "", ""},
