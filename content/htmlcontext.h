@@ -124,6 +124,7 @@ struct THTMLCONTEXT : HtmlFindings {
 
   BLOCK textBuffer;  // of `text`
   std::vector<THITEM> items;
+  std::vector<TagParam> params;  // of all items
   TagStack tagStack;
   std::vector<THTMLTAG> tableTags;  // open table elements, at most 2,048
 
@@ -182,10 +183,10 @@ struct THTMLCONTEXT : HtmlFindings {
 
   // --- htmllinks.cpp: links and anchors ---
   TBLOCK baseUrl(TBLOCK url);  // made absolute against BASE
-  TBLOCK parseUrl(TBLOCK tag, const char* attribute);
+  TBLOCK parseUrl(const THITEM& tag, const char* attribute);
   // Whether a tag has a web address other than one of `urls` in an attribute before `value`, the text that
   // gave them. The attributes in `allowed` may have one.
-  static bool detectHideUrl(TBLOCK tag, NameList allowed, TBLOCK value, std::span<const TBLOCK> urls);
+  static bool detectHideUrl(const THITEM& tag, NameList allowed, TBLOCK value, std::span<const TBLOCK> urls);
   TLINKITEM* addUrl(TBLOCK url, TBLOCK label, bool restartRun);
   void openAnchor(TBLOCK url);
   void closeAnchor();
@@ -201,7 +202,7 @@ struct THTMLCONTEXT : HtmlFindings {
   void parseBackgroundImg(const THITEM& tag);
 
   // --- htmlmeta.cpp ---
-  void parseMeta(TBLOCK tag);
+  void parseMeta(const THITEM& tag);
 
   // --- tagpatterns.cpp: the shape of a body ---
   void addTag(const THITEM& tag);

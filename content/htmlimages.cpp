@@ -68,12 +68,12 @@ void THTMLCONTEXT::doImage(const THITEM& tag) {
     for (TBLOCK rest = value; urls.size() < kMaxCandidates && !rest.empty();)
       if (const TBLOCK candidate = TBLOCK::BlockBeforeChar(rest, ',', true); !candidate.empty())
         urls.push_back(parseImg(candidateUrl(candidate)));
-    if (detectHideUrl(tag.text, kImageNames, value, urls)) setFlag(hcfHideImgUrl, true);
+    if (detectHideUrl(tag, kImageNames, value, urls)) setFlag(hcfHideImgUrl, true);
     for (const TBLOCK url : urls) images.add(url, href, alt);
   }
   if (GetTagParamValue(tag, "src", value)) {
     const TBLOCK image = parseImg(value);
-    if (detectHideUrl(tag.text, kImageNames, value, {&image, 1})) setFlag(hcfHideImgUrl, true);
+    if (detectHideUrl(tag, kImageNames, value, {&image, 1})) setFlag(hcfHideImgUrl, true);
     images.add(image, href, alt);
     doSpaceAndLine();
     const bool isCid = TBLOCK::IsBlockPrefixedByStr(image, kCid);

@@ -5,7 +5,6 @@
 #include <string_view>
 
 #include "content/htmlentity.h"
-#include "content/tagplaces.h"
 #include "core/byteset.h"
 #include "core/runs.h"
 
@@ -13,173 +12,117 @@ using namespace std::literals;
 
 namespace {
 
-// Elements whose content is no text, and what they become.
-struct Swallowed {
+// What means something in a tag.
+enum : uint8_t { tbBlank = 1, tbSlash = 2, tbEquals = 4, tbEnd = 8 };
+constexpr auto tagBytes = chartab::classes<uint8_t>(
+    {{tbBlank, {'\t', '\n', '\f', '\r', ' '}}, {tbSlash, {'/'}}, {tbEquals, {'='}}, {tbEnd, {'>'}}});
+
+const uint8_t* findTagByte(const uint8_t* p, const uint8_t* end, uint8_t wanted) {
+  return std::find_if(p, end, [=](uint8_t c) { return (tagBytes[c] & wanted) != 0; });
+}
+
+const uint8_t* passTagBytes(const uint8_t* p, const uint8_t* end, uint8_t passed) {
+  return std::find_if(p, end, [=](uint8_t c) { return !(tagBytes[c] & passed); });
+}
+
+THTMLTAG identify(TBLOCK name) {
+  if (name.find(':') >= 0) return htPrefixed;
+  if (TBLOCK::IsBlockPrefixedByStr(name, "x-")) return htExtension;
+  if (TBLOCK::IsBlockPrefixedByStr(name, "cf")) return htCf;
+  return FindHtmlTag(name);
+}
+
+// Elements whose content browsers don't read as HTML.
+struct RawElement {
   THTMLTAG tag;
-  HtmlItemKind kind;
+  HtmlItemKind kind;     // of the item; hikOpen: it is the open tag alone
+  bool isShown = false;  // the content, as it is written
 };
-constexpr Swallowed kSwallowed[] = {{htTitle, hikTitle},       {htStyle, hikStyle},     {htScript, hikScript},
-                                    {htNoscript, hikNoscript}, {htComment, hikComment}, {htXml, hikXml}};
+constexpr RawElement kRawElements[] = {
+    {htTitle, hikTitle},         {htStyle, hikStyle},    {htScript, hikScript},
+    {htIframe, hikOpen},         {htNoembed, hikOpen},   {htNoframes, hikOpen},
+    {htTextarea, hikOpen, true}, {htXmp, hikOpen, true}, {htPlaintext, hikOpen, true}};
 
-const Swallowed* findSwallowed(THTMLTAG tag) {
-  const auto* const found = std::ranges::find(kSwallowed, tag, &Swallowed::tag);
-  return found == std::end(kSwallowed) ? nullptr : found;
-}
-
-constexpr uint32_t nameStops = extBitColon | extBitGreater | extBitSlash | extBitWhiteSpace;
-
-// The first byte that ends the tag name at p, or the ':' in it.
-const uint8_t* findNameStop(const uint8_t* p, const uint8_t* end) {
-  return std::find_if(p, end, [](uint8_t c) { return ExtBitChars[c] & nameStops; });
-}
-
-// The tag whose name runs up to stop.
-THTMLTAG identify(const uint8_t* name, const uint8_t* stop, const uint8_t* end) {
-  if (stop != end && *stop == ':') return htPrefixed;
-  const TBLOCK text = TBLOCK::between(name, stop);
-  if (text.len >= 2) {
-    const uint8_t first = TBLOCK::LowerConvTable[text[0]], second = TBLOCK::LowerConvTable[text[1]];
-    if (first == 'x' && second == '-') return htExtension;
-    if (first == 'c' && second == 'f') return htCf;
+// The close tag of such an element, or the end of the text.
+const uint8_t* findCloseTag(TBLOCK rest, THTMLTAG tag) {
+  if (tag == htPlaintext) return rest.end();
+  const TBLOCK name = toBlock(TagInfos[tag].name);
+  for (size_t at; (at = rest.view().find("</")) != std::string_view::npos; rest.advance(2)) {
+    rest.advance(static_cast<uint32_t>(at));
+    const TBLOCK behind = rest.from(name.len + 2);
+    if (!behind.empty() && tagBytes[behind.front()] & (tbBlank | tbSlash | tbEnd) &&
+        TBLOCK::EqualFolded(rest.first(name.len + 2).from(2), name, tagNameFold))
+      return rest.ptr;
   }
-  return FindHtmlTag(text);
+  return rest.end();
 }
 
-bool isCloseTag(const uint8_t* p, const uint8_t* end) {
-  return end - p > 1 && p[1] == '/';
-}
-
-void noteLineBreak(THITEM& item, THTMLTAG tag) {
-  if (TagInfos[tag].flags & (tiLineBreak | tiNewLine))
-    item.flags = (item.flags | hifNewLine) & ~hifAllowLeadingSpace;
-}
-
-void IdentifyTagItem(THITEM& item, TBLOCK text) {
-  text = text.rightTrimmed();
-  const bool close = isCloseTag(text.begin(), text.end());
-  const uint8_t* const name = text.begin() + (close ? 2 : 1);
-  item.text = text;
-  item.kind = close ? hikClose : hikOpen;
-  item.tag = identify(name, findNameStop(name, text.end()), text.end());
-  if (!close) noteLineBreak(item, item.tag);
-}
-
-// The tag that begins at a '<' inside another tag and may end it.
-THTMLTAG identifyInner(HtmlCursor& cursor, const uint8_t* p, THITEM& item) {
-  const uint8_t* const end = cursor.lastEnd;
-  const bool close = isCloseTag(p, end);
-  const uint8_t* const name = p + (close ? 2 : 1);
-  if (name == end) return htUnknown;
-  if (!cursor.nameStop || cursor.nameStop < name) cursor.nameStop = findNameStop(name, end);
-  const THTMLTAG tag = identify(name, cursor.nameStop, end);
-  if (findSwallowed(tag)) return htUnknown;  // or it would hide what follows
-  if (!close) noteLineBreak(item, tag);
-  return tag;
-}
-
-// The quote that closes the value in which p stands; null when the next one seems to open another value, as
-// when a quote was forgotten.
-const uint8_t* findCloseQuote(const uint8_t* p, const uint8_t* end, uint8_t quote) {
-  const auto* const next = static_cast<const uint8_t*>(std::memchr(p, quote, static_cast<size_t>(end - p)));
-  return next && next[-1] != '=' ? next : nullptr;
-}
-
-// The end of the tag at the cursor: behind its '>', or before a known tag that begins inside it.
-const uint8_t* findTagEnd(HtmlCursor& cursor, THITEM& item) {
-  const uint8_t* const end = cursor.end();
-  const uint8_t* p = cursor.begin() + 2;
-  // Without a name it has no values either.
-  const bool hasValues = BitChars[cursor[1] == '/' ? *p : cursor[1]] & bitAlpha;
-  constexpr uint32_t marks = extBitLess | extBitGreater | extBitQuote | extBitDoubleQuote;
-  TagPlaces places(cursor.begin());
-  bool hasQuotes = false;
-  for (; p < end; ++p) {
-    const uint8_t c = *p;
-    if (!(ExtBitChars[c] & marks)) continue;
-    if (c == '"' || c == '\'') {
-      hasQuotes = true;
-      continue;
+void readRawElement(HtmlCursor& cursor, THITEM& item) {
+  const auto* const element = std::ranges::find(kRawElements, item.tag, &RawElement::tag);
+  if (element == std::end(kRawElements)) return;
+  const uint8_t* end = findCloseTag(cursor, item.tag);
+  if (element->isShown) {
+    cursor.rawEnd = end;
+    return;
+  }
+  if (element->kind != hikOpen) {
+    item.kind = element->kind;
+    TagParamReader close(TBLOCK::between(end, cursor.end()));
+    for (TagParam param; close.next(param);) {
     }
-    const THTMLTAG inner = c == '<' ? identifyInner(cursor, p, item) : htUnknown;
-    if (c == '<' && inner == htUnknown) continue;
-    const bool quoted = hasQuotes && hasValues && places(p) == TagPlace::quotedValue;
-    if (c == '>') {
-      if (!quoted) return p + 1;
-    } else if (!quoted) {
-      return p;
-    } else if (inner != htBr) {
-      const uint8_t* const close = findCloseQuote(p, end, places.quote());
-      if (!close) return p;
-      p = close;
-    }
+    end = close.place();
+    item.text = TBLOCK::between(item.text.ptr, end);
   }
-  return end;
-}
-
-// The end of an element, behind the '>' of its close tag; null without one.
-const uint8_t* findElementEnd(TBLOCK rest, TBLOCK name) {
-  constexpr ByteSet nameEnd("> \t\r\n\f/"sv);
-  for (size_t at; (at = rest.view().find("</")) != std::string_view::npos;) {
-    rest.advance(static_cast<uint32_t>(at) + 2);
-    const TBLOCK behind = rest.from(name.len);
-    if (behind.empty() || !TBLOCK::EqualFolded(rest.first(name.len), name)) continue;
-    if (!nameEnd.has(behind.front())) continue;
-    const int64_t end = behind.find('>');
-    return end < 0 ? nullptr : behind.ptr + end + 1;
-  }
-  return nullptr;
-}
-
-// Lets the open tag of an element without text grow up to its close tag. When there is none, its content is
-// read like any other, unless no tag at all is closed ahead.
-void swallowElement(HtmlCursor& cursor, THITEM& item) {
-  const Swallowed* const element = findSwallowed(item.tag);
-  if (!element) return;
-  item.kind = element->kind;
-  const uint32_t bit = 1u << (element - kSwallowed);
-  const uint8_t* end = nullptr;
-  if (!(cursor.noCloseTag & bit)) {
-    end = findElementEnd(cursor, toBlock(TagInfos[item.tag].name));
-    if (!end) {
-      cursor.noCloseTag |= bit;
-      const size_t last = cursor.view().rfind("</");
-      cursor.lastClose = last == std::string_view::npos ? nullptr : cursor.ptr + last;
-    }
-  }
-  if (!end && (!cursor.lastClose || cursor.lastClose < cursor.ptr)) end = cursor.end();
-  if (!end) return;
-  item.text = TBLOCK::between(item.text.ptr, end);
   cursor.advance(static_cast<uint32_t>(end - cursor.ptr));
 }
 
-// Behind the "-->" or "--!>" of the comment that begins a text; npos without one.
-size_t findCommentEnd(std::string_view text) {
+// Behind the comment that begins a text.
+const uint8_t* findCommentEnd(TBLOCK comment) {
   constexpr size_t opening = 4;
+  const std::string_view text = comment.view();
   for (size_t at = 2; (at = text.find("--", at)) != std::string_view::npos; ++at) {
     const std::string_view behind = text.substr(at + 2, 2);
-    if (behind.starts_with('>')) return at + 3;
-    if (at >= opening && behind == "!>") return at + 4;
+    if (behind.starts_with('>')) return comment.ptr + at + 3;
+    if (at >= opening && behind == "!>") return comment.ptr + at + 4;
   }
-  return std::string_view::npos;
+  return comment.end();
 }
 
-// A comment, or a declaration up to its '>'.
-TBLOCK cutComment(HtmlCursor& cursor) {
-  size_t end = std::string_view::npos;
-  if (cursor.len >= 5 && cursor.view().starts_with("<!--") && !cursor.noCommentEnd) {
-    end = findCommentEnd(cursor.view());
-    cursor.noCommentEnd = end == std::string_view::npos;
+// Reads a tag, comment or whole element at '<'; there may be none.
+void ParseTagItem(HtmlCursor& cursor, THITEM& item) {
+  if (cursor.len < 3) return;
+  const uint8_t second = cursor[1];
+  const bool isClose = second == '/', isTag = isAny(cursor[1 + isClose], bitAlpha);
+  if (!isTag && !isClose && second != '!' && second != '?') return;
+  item.kind = isClose ? hikClose : second == '!' ? hikComment : hikOpen;
+  const uint8_t* end;
+  if (isTag) {
+    TagParamReader reader(cursor);
+    item.tag = identify(reader.name);
+    const size_t first = cursor.params.size();
+    for (TagParam param; reader.next(param);)
+      if (!isClose) cursor.params.push_back(param);
+    item.params = std::span(cursor.params).subspan(first);
+    end = reader.place();
+  } else if (cursor.view().starts_with("<!--")) {
+    end = findCommentEnd(cursor);
+  } else {
+    end = cursor.begin() + 1;
+    end = std::min(std::find(end, cursor.end(), '>') + 1, cursor.end());
   }
-  if (end == std::string_view::npos) end = static_cast<size_t>(cursor.find('>') + 1);
-  const TBLOCK comment = end ? cursor.first(static_cast<uint32_t>(end)) : cursor;
-  cursor.advance(comment.len);
-  return comment;
+  item.text = TBLOCK::between(cursor.ptr, end);
+  cursor.advance(item.text.len);
+  if (item.kind != hikOpen) return;
+  if (TagInfos[item.tag].flags & (tiLineBreak | tiNewLine))
+    item.flags = (item.flags | hifNewLine) & ~hifAllowLeadingSpace;
+  readRawElement(cursor, item);
 }
 
 void ReadTextItem(HtmlCursor& cursor, THITEM& item) {
-  const int64_t end = cursor.find('<', 1);
+  const uint8_t* end = cursor.rawEnd;
+  if (end <= cursor.ptr) end = std::find(cursor.ptr + 1, cursor.end(), '<');
   item.kind = hikText;
-  item.text = end < 0 ? cursor : cursor.first(static_cast<uint32_t>(end));
+  item.text = TBLOCK::between(cursor.ptr, end);
   if (item.text.back() > ' ')
     item.flags |= hifAllowLeadingSpace;
   else
@@ -254,24 +197,47 @@ bool GetNextHtmlItem(HtmlCursor& cursor, THITEM& item) {
   if (!item.flags)
     while (!cursor.empty() && cursor.front() <= ' ') cursor.advance(1);
   if (cursor.empty()) return false;
-  if (cursor.front() == '<') ParseTagItem(cursor, item);
+  if (cursor.front() == '<' && cursor.ptr >= cursor.rawEnd) ParseTagItem(cursor, item);
   if (item.kind == hikEnd) ReadTextItem(cursor, item);
   return true;
 }
 
-void ParseTagItem(HtmlCursor& cursor, THITEM& item) {
-  if (cursor.len < 3) return;
-  const uint8_t second = cursor[1];
-  if (second == '!') {
-    item.kind = hikComment;
-    item.text = cutComment(cursor);
-    return;
+THTMLTAG HtmlTagAt(TBLOCK text) {
+  const TBLOCK name = TagParamReader(text).name;
+  return !name.empty() && isAny(name.front(), bitAlpha) ? identify(name) : htUnknown;
+}
+
+TagParamReader::TagParamReader(TBLOCK tag) : end_(tag.end()) {
+  const uint8_t* const first = tag.from(tag.len > 1 && tag[1] == '/' ? 2 : 1).begin();
+  at_ = findTagByte(first, end_, tbBlank | tbSlash | tbEnd);
+  name = TBLOCK::between(first, at_);
+}
+
+bool TagParamReader::next(TagParam& param) {
+  at_ = passTagBytes(at_, end_, tbBlank | tbSlash);
+  if (at_ == end_) return false;
+  if (*at_ == '>') {
+    ++at_;
+    return false;
   }
-  if (!(BitChars[second] & bitAlpha) && second != '/' && second != '?') return;
-  const TBLOCK taken = TBLOCK::between(cursor.ptr, findTagEnd(cursor, item));
-  IdentifyTagItem(item, taken);
-  cursor.advance(taken.len);
-  if (item.kind == hikOpen) swallowElement(cursor, item);
+  const uint8_t* const name = at_;
+  at_ = findTagByte(at_ + 1, end_, tbBlank | tbSlash | tbEquals | tbEnd);  // even "=" may begin a name
+  param.name = TBLOCK::between(name, at_);
+  param.value = {0, at_};
+  const uint8_t* const sign = passTagBytes(at_, end_, tbBlank);
+  if (sign == end_ || *sign != '=') return true;
+  const uint8_t* value = passTagBytes(sign + 1, end_, tbBlank);
+  if (value != end_ && (*value == '"' || *value == '\'')) {
+    const uint8_t quote = *value++;
+    const auto* const close =
+        static_cast<const uint8_t*>(std::memchr(value, quote, static_cast<size_t>(end_ - value)));
+    param.value = TBLOCK::between(value, close ? close : end_);
+    at_ = close ? close + 1 : end_;
+  } else {
+    at_ = findTagByte(value, end_, tbBlank | tbEnd);
+    param.value = TBLOCK::between(value, at_);
+  }
+  return true;
 }
 
 uint32_t HtmlItemCount(TBLOCK text, const THITEM& pattern) {
@@ -292,24 +258,27 @@ void DecodeText(THITEM& item, TCharset& charset, bool keepLines) {
 }
 
 void DecodeTag(THITEM& item, TCharset& charset, bool keepLines) {
-  const auto isQuote = [](uint8_t c) { return BitChars[c] & bitQuote; };
-  const uint8_t* const end = item.text.end();
-  const uint8_t* value = std::find_if(item.text.begin(), end, isQuote);
   const bool hasAddress = item.tag == htA || item.tag == htImg || item.tag == htImage;
-  uint8_t* out = writable(value);
-  while (value != end) {
-    const uint8_t quote = *value;
-    *out++ = *value++;
-    const uint8_t* stop = value;
-    while (stop != end && (*stop != quote || stop[-1] == '\\')) ++stop;
-    const TBLOCK decoded = DecodeHtmlRun(TBLOCK::between(value, stop), charset, keepLines, quote, hasAddress);
-    std::memmove(out, decoded.ptr, decoded.len);
+  const uint8_t* read = item.text.ptr;
+  uint8_t* out = writable(read);
+  const auto keepUntil = [&](const uint8_t* end) {
+    const auto length = static_cast<size_t>(end - read);
+    if (out != read) std::memmove(out, read, length);
+    out += length;
+    read = end;
+  };
+  for (auto& [name, value] : item.params) {
+    name.ptr -= read - out;
+    keepUntil(value.ptr);
+    const uint8_t quote = value.ptr[-1];
+    const bool isQuoted = !value.empty() && (quote == '"' || quote == '\'');
+    const TBLOCK decoded = isQuoted ? DecodeHtmlRun(value, charset, keepLines, quote, hasAddress) : value;
+    read = value.end();
+    if (out != decoded.ptr) std::memmove(out, decoded.ptr, decoded.len);
+    value = {decoded.len, out};
     out += decoded.len;
-    // The close quote and what follows, up to the next value.
-    value = stop == end ? end : std::find_if(stop + 1, end, isQuote);
-    std::memmove(out, stop, static_cast<size_t>(value - stop));
-    out += value - stop;
   }
+  keepUntil(item.text.end());
   item.text = TBLOCK::between(item.text.ptr, out);
 }
 

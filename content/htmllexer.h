@@ -5,6 +5,8 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
+#include <vector>
 
 #include "content/htmltags.h"
 #include "core/charset.h"
@@ -14,12 +16,10 @@ enum HtmlItemKind : uint32_t {
   hikText = 0,
   hikOpen = 1,
   hikClose = 2,
-  hikComment = 3,  // also a declaration or a whole COMMENT element
-  hikTitle = 4,    // 4 to 8: whole elements, from the open tag through the close tag
+  hikComment = 3,  // also a declaration
+  hikTitle = 4,    // 4 to 6: whole elements, from the open tag through the close tag
   hikScript = 5,
   hikStyle = 6,
-  hikXml = 7,
-  hikNoscript = 8,
   hikEnd = 11,
 };
 
@@ -29,33 +29,46 @@ inline constexpr uint32_t hifWhite = 4;  // decoded text of blanks only
 inline constexpr uint32_t hifWhiteSpace = 8;
 inline constexpr uint32_t hifHidden = 16;  // text of a selection list
 
+// An attribute of a tag; views into its text. The value stands without its quotes.
+struct TagParam {
+  TBLOCK name, value;
+};
+
 struct THITEM {
   TBLOCK text;
   uint32_t flags = 0;
   uint32_t kind = hikEnd;
   THTMLTAG tag = htUnknown;
-  uint32_t nameEnds = ~0u;  // letters by which attribute names may end (NoteTagParams)
+  std::span<TagParam> params;  // of an open tag; they last until the cursor reads the next item
 };
 
-// The unread rest of a body. It remembers what it has looked for in vain, so that a hostile body isn't
-// searched again at every tag.
-struct HtmlCursor : TBLOCK {
-  explicit HtmlCursor(TBLOCK text) : TBLOCK(text), lastEnd(text.rightTrimmed().end()) {}
+// Reads the attributes of a tag one by one, as browsers do.
+class TagParamReader {
+ public:
+  explicit TagParamReader(TBLOCK tag);          // from its '<' on
+  bool next(TagParam& param);                   // false behind the last one
+  const uint8_t* place() const { return at_; }  // then: behind the tag's '>', or the end of the text
 
-  const uint8_t* lastEnd;              // of the text without the blanks behind it
-  bool noCommentEnd = false;           // there is no "-->" ahead
-  uint32_t noCloseTag = 0;             // nor a close tag of these elements
-  const uint8_t* lastClose = nullptr;  // the last "</", once it is known
-  const uint8_t* nameStop = nullptr;   // the next byte that ends a tag name, or ':'
+  TBLOCK name;  // of the tag
+
+ private:
+  const uint8_t *at_, *end_;
+};
+
+// The unread rest of a body.
+struct HtmlCursor : TBLOCK {
+  explicit HtmlCursor(TBLOCK text) : TBLOCK(text), rawEnd(text.begin()) {}
+
+  std::vector<TagParam> params;  // of all tags read, in their order
+  const uint8_t* rawEnd;         // up to here there is only text, whatever it looks like
 };
 
 void ClearHtmlItem(THITEM& item, uint32_t flags);
 // False (kind hikEnd) at the end of the text.
 bool GetFirstHtmlItem(HtmlCursor& cursor, THITEM& item);
 bool GetNextHtmlItem(HtmlCursor& cursor, THITEM& item);
-// Reads a tag, comment or whole element at '<'; leaves kind hikEnd, cursor unchanged, when there is none. To
-// learn only which tag begins there, give it the first 64 bytes.
-void ParseTagItem(HtmlCursor& cursor, THITEM& item);
+// The tag that begins at the '<' of a text, open or closed; htUnknown when there is none.
+THTMLTAG HtmlTagAt(TBLOCK text);
 uint32_t HtmlItemCount(TBLOCK text, const THITEM& pattern);
 
 // Decode an item in place, which never makes it longer. A tag's values are decoded where they stand in

@@ -37,25 +37,27 @@ TEST(HtmlLexer, CutsTextAndTags) {
       {"<a href=\"x>y\">", "1:A:<a href=\"x>y\">|"},
       {"<a href=x>y>", "1:A:<a href=x>|0::y>|"},
       {"<p title='it's'>z", "1:P:<p title='it's'>|0::z|"},
-      {"<div <b>x", "1:DIV:<div|1:B:<b>|0::x|"},
+      {"<div <b>x", "1:DIV:<div <b>|0::x|"},
       {"<div <zz>x", "1:DIV:<div <zz>|0::x|"},
       {"<div a=\"<br><i>\">x", "1:DIV:<div a=\"<br><i>\">|0::x|"},
-      {"<a b=\"c>x<i d=\"e\">", "1:A:<a b=\"c>x|1:I:<i d=\"e\">|"},  // a forgotten quote
+      {"<a b=\"c>x<i d=\"e\">", "1:A:<a b=\"c>x<i d=\"e\">|"},  // a forgotten quote
       // Only a quote behind "=" opens a value.
       {"<a title= \"x>y\">", "1:A:<a title= \"x>y\">|"},
       {"<b \">x", "1:B:<b \">|0::x|"},
       {"<b a=\"1\" \" c=2>x", "1:B:<b a=\"1\" \" c=2>|0::x|"},
       {"<b a=b=\">x<b =\">y", "1:B:<b a=b=\">|0::x|1:B:<b =\">|0::y|"},
       {"<? a=\">x</ a=\">y", "1::<? a=\">|0::x|2::</ a=\">|0::y|"},
+      {"</b =\">x</b a=\">\">y", "2:B:</b =\">|0::x|2:B:</b a=\">\">|0::y|"},
+      {"<a\fb=1>x<b\xA0>y", "1:A:<a\fb=1>|0::x|1::<b\xA0>|0::y|"},
       // Elements without text begin in no other tag.
       {"<p a=\"<style>\">x</p></style>y", "1:P:<p a=\"<style>\">|0::x|2:P:</p>|2:STYLE:</style>|0::y|"},
       {"<b x<style>y</style>", "1:B:<b x<style>|0::y|2:STYLE:</style>|"},
-      {"<b<i>x", "1:B:<b|1:I:<i>|0::x|"},
+      {"<b<i>x", "1::<b<i>|0::x|"},
       {"<b <", "1:B:<b <|"},
       {"<o:p><v:shape/><x-foo><cfoutput><Xx>",
        "1:O:*:<o:p>|1:O:*:<v:shape/>|1:X-*:<x-foo>|1:CF*:<cfoutput>|1::<Xx>|"},
       {"<?xml version='1.0'?>", "1::<?xml version='1.0'?>|"},
-      {"<blockquote><plaintext><h6>", "1:BLOCKQUOTE:<blockquote>|1:PLAINTEXT:<plaintext>|1:H6:<h6>|"},
+      {"<blockquote><h6>", "1:BLOCKQUOTE:<blockquote>|1:H6:<h6>|"},
       {"", ""},
       {" \n", ""},
   };
@@ -67,27 +69,31 @@ TEST(HtmlLexer, CutsCommentsAndElements) {
     const char *html, *items;
   } cases[] = {
       {"<!--><!-- <b>--><!DOCTYPE html>x", "3::<!-->|3::<!-- <b>-->|3::<!DOCTYPE html>|0::x|"},
-      {"<!-- no > end", "3::<!-- no >|0::end|"},
+      {"<!-- no > end", "3::<!-- no > end|"},
+      {"<! -- a > end", "3::<! -- a >|0::end|"},
       {"<!-- none", "3::<!-- none|"},
       {"<!-- a --!>x<!--!>-->y", "3::<!-- a --!>|0::x|3::<!--!>-->|0::y|"},
       {"<script>a<b</script>c", "5:SCRIPT:<script>a<b</script>|0::c|"},
       {"<script>x</scriptx></script >", "5:SCRIPT:<script>x</scriptx></script >|"},
       {"<title></b></TITLE>", "4:TITLE:<title></b></TITLE>|"},
-      {"<style>a</style/>x<xml></xml\f>y", "6:STYLE:<style>a</style/>|0::x|7:XML:<xml></xml\f>|0::y|"},
-      {"<style>p{}", "6:STYLE:<style>p{}|"},
-      {"<title>a</b>b", "4:TITLE:<title>|0::a|2:B:</b>|0::b|"},
-      {"<xml>a</xml", "7:XML:<xml>|0::a|2:XML:</xml|"},
-      {"<comment>a</comment><noscript></noscript>",
-       "3:COMMENT:<comment>a</comment>|8:NOSCRIPT:<noscript></noscript>|"},
-      // What was looked for in vain isn't taken to be missing for other elements.
-      {"<xml>1<xml></title><title>2</title><xml>3",
-       "7:XML:<xml>|0::1|7:XML:<xml>|2:TITLE:</title>|4:TITLE:<title>2</title>|7:XML:<xml>3|"},
+      {"<style>a</style/>x<title></title\f a='>'>y",
+       "6:STYLE:<style>a</style/>|0::x|4:TITLE:<title></title\f a='>'>|0::y|"},
+      {"<style>p{}</b>", "6:STYLE:<style>p{}</b>|"},
+      {"<scr\xEFpt>a", "1::<scr\xEFpt>|0::a|"},
+      // Readers see this,
+      {"<textarea><!--</textarea>a", "1:TEXTAREA:<textarea>|0::<!--|2:TEXTAREA:</textarea>|0::a|"},
+      {"<xmp><b></xmp><xml>a</xml>", "1:XMP:<xmp>|0::<b>|2:XMP:</xmp>|1:XML:<xml>|0::a|2:XML:</xml>|"},
+      {"<comment>a<noscript>b", "1:COMMENT:<comment>|0::a|1:NOSCRIPT:<noscript>|0::b|"},
+      {"<plaintext></plaintext>", "1:PLAINTEXT:<plaintext>|0::</plaintext>|"},
+      // but not that.
+      {"<iframe src=x>a<!--</iframe>b", "1:IFRAME:<iframe src=x>|2:IFRAME:</iframe>|0::b|"},
+      {"<noembed>a</noframes></noembed>b", "1:NOEMBED:<noembed>|2:NOEMBED:</noembed>|0::b|"},
   };
   for (const auto& c : cases) EXPECT_EQ(items(c.html), c.items) << c.html;
 }
 
 TEST(HtmlLexer, NotesLineBreaks) {
-  HtmlCursor cursor(toBlock("x<p><b><b a='<br>'>"));
+  HtmlCursor cursor(toBlock("x<p><b>"));
   THITEM item;
   GetFirstHtmlItem(cursor, item);
   EXPECT_EQ(item.flags, hifAllowLeadingSpace);
@@ -95,8 +101,6 @@ TEST(HtmlLexer, NotesLineBreaks) {
   EXPECT_EQ(item.flags, hifNewLine);
   GetNextHtmlItem(cursor, item);
   EXPECT_EQ(item.flags, 0u);
-  GetNextHtmlItem(cursor, item);
-  EXPECT_EQ(item.flags, hifNewLine);
 }
 
 TEST(HtmlLexer, Counts) {
@@ -159,8 +163,9 @@ TEST(HtmlDecoding, DecodesText) {
 
 std::string decodeTag(std::string text) {
   TCharset charset;
+  HtmlCursor cursor(toBlock(text));
   THITEM item;
-  item.text = toBlock(text);
+  GetFirstHtmlItem(cursor, item);
   DecodeTag(item, charset, false);
   return std::string(item.text.view());
 }
@@ -169,7 +174,7 @@ TEST(HtmlDecoding, DecodesQuotedValues) {
   EXPECT_EQ(decodeTag("<a title=\"x &quot;y&quot;\"  href='a&amp;b' id=&amp;>"),
             "<a title=\"x &quot;y&quot;\"  href='a&b' id=&amp;>");
   EXPECT_EQ(decodeTag("<a href=a&amp;b>"), "<a href=a&amp;b>");
-  EXPECT_EQ(decodeTag("<a b='1 \\'&amp;' c=\"&lt;"), "<a b='1 \\'&' c=\"<");
+  EXPECT_EQ(decodeTag("<a b='1 \\'&amp;' c=\"&lt;\" d='&amp;"), "<a b='1 \\'&amp;' c=\"<\" d='&");
 }
 
 TEST(HtmlDecoding, CleansABlock) {

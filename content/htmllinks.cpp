@@ -47,7 +47,7 @@ TBLOCK THTMLCONTEXT::baseUrl(TBLOCK url) {
   return resolvedUrls.append(std::move(resolved)).block();
 }
 
-TBLOCK THTMLCONTEXT::parseUrl(TBLOCK tag, const char* attribute) {
+TBLOCK THTMLCONTEXT::parseUrl(const THITEM& tag, const char* attribute) {
   TBLOCK value;
   if (!GetTagParamValue(tag, attribute, value)) return {};
   const TBLOCK url = baseUrl(DecodeUrl(value, urlDecodeCount, false));
@@ -56,16 +56,17 @@ TBLOCK THTMLCONTEXT::parseUrl(TBLOCK tag, const char* attribute) {
   return url;
 }
 
-bool THTMLCONTEXT::detectHideUrl(TBLOCK tag, NameList allowed, TBLOCK value, std::span<const TBLOCK> urls) {
+bool THTMLCONTEXT::detectHideUrl(const THITEM& tag, NameList allowed, TBLOCK value,
+                                 std::span<const TBLOCK> urls) {
   const TBLOCK http = toBlock(kHttp);
-  if (!holdsTwice(tag, http)) return false;
-  TBLOCK name, other;
-  const auto differs = [&](TBLOCK url) { return !TBLOCK::EqualFolded(other, url); };
-  for (bool more = GetFirstTagParam(tag, name, other); more && other.ptr < value.ptr;
-       more = GetNextTagParam(tag, name, other, false))
+  if (!holdsTwice(tag.text, http)) return false;
+  for (const auto& [name, other] : tag.params) {
+    if (other.ptr >= value.ptr) break;
+    const auto differs = [&](TBLOCK url) { return !TBLOCK::EqualFolded(other.trimmed(), url); };
     if (TBLOCK::FindFolded(other, http) >= 0 && std::ranges::any_of(urls, differs) &&
         !isListed(name, allowed))
       return true;
+  }
   return false;
 }
 

@@ -15,7 +15,7 @@ TEST_F(HtmlLinks, OfTagsAndText) {
       {"<a href=x><a>y</a>", {"x|y"}},
       {"<a href=x>1<a href=y>2</a>3", {"x|1", "y|2"}},
       {"<a href='#top'>x</a><a href=''>y</a>", {}},
-      {"<area href=a><form action=b><iframe src=c><embed src=d>", {"a", "b", "c", "d"}},
+      {"<area href=a><form action=b><iframe src=c></iframe><embed src=d>", {"a", "b", "c", "d"}},
       {"<a href='http://CD.com/?u=http%3A%2F%2FAB.com'>",
        {"http://CD.com/?u=http://AB.com", ">http://AB.com|HttpInUrl"}},
       {"<a title=' href=http://AB.com ' href='http://CD.com'>", {"http://CD.com"}},

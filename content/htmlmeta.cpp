@@ -30,7 +30,7 @@ const TBLOCK* THTMLCONTEXT::metaValue(TBLOCK name) const {
   return nullptr;
 }
 
-void THTMLCONTEXT::parseMeta(TBLOCK tag) {
+void THTMLCONTEXT::parseMeta(const THITEM& tag) {
   TBLOCK kind, content, value;
   const bool hasContent = GetTagParamValue(tag, "content", content);
   if (GetTagParamValue(tag, "http-equiv", kind)) {

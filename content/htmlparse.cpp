@@ -42,22 +42,28 @@ void THTMLCONTEXT::readItems(TBLOCK html, const TCharset* given) {
   TCharset none;
   TCharset& decoding = given && !given->name.empty() ? none : charset;
   HtmlCursor cursor(html);
+  params.clear();
+  cursor.params.swap(params);
   THITEM item;
   for (bool more = GetFirstHtmlItem(cursor, item); more; more = GetNextHtmlItem(cursor, item)) {
     const bool isOpen = item.kind == hikOpen;
     if (item.kind == hikText)
       DecodeText(item, decoding, flags & hcfPreformatted);
-    else if (item.kind == hikStyle ||
-             (isOpen && (item.tag == htA || item.tag == htDiv || item.tag == htImg || item.tag == htImage)))
+    else if (isOpen && (item.tag == htA || item.tag == htDiv || item.tag == htImg || item.tag == htImage))
       DecodeTag(item, decoding, false);
     else if (isOpen && item.tag == htMeta)
-      parseMeta(item.text);
-    if (isOpen) NoteTagParams(item);
+      parseMeta(item);
     items.push_back(item);
     // No tag but HR writes more than its own length.
     textLimit += isOpen && item.tag == htHr ? std::max(item.text.len, kLongestRule) : item.text.len;
   }
   items.push_back(item);  // the end
+  cursor.params.swap(params);
+  TagParam* next = params.data();  // where they have come to rest
+  for (THITEM& read : items) {
+    read.params = {next, read.params.size()};
+    next += read.params.size();
+  }
 
   // Reserved at once, so that views into the text last.
   textBuffer.empty();

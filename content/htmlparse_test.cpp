@@ -24,7 +24,7 @@ TEST_F(HtmlText, IsWhatAReaderSees) {
       {"<select>a<input>b<select>c<textarea>d", " b d"},
       {"a<img src=x>b<img>c<img src=cid:1>", "a!%IMG%! b c!%CID%!"},
       {"a<!-- b --><script>c</script><style>d</style><title>e</title><xml>f</xml><noscript>g</noscript>h",
-       "ah"},
+       "afgh"},
       {"a</body>b", "a\r\nb"},
   };
   for (const auto& c : cases) EXPECT_EQ(parse(c.html), c.text) << c.html;
@@ -84,7 +84,7 @@ TEST_F(HtmlText, FlagsAndCounts) {
   } cases[] = {
       {"<html></html>", hcfHtmlOpened | hcfHtmlClosed},
       {"<body></body>", hcfBodyOpened | hcfBodyClosed | hcfPendingLine},
-      {"<iframe><embed>", hcfIFrame | hcfEmbed | hcfPendingSpace},
+      {"<iframe></iframe><embed>", hcfIFrame | hcfEmbed | hcfPendingSpace},
       {"<object data='//www.x'>", hcfHttpObject | hcfPendingSpace},
       {"<object data='x.swf'>", hcfPendingSpace},
       {"<link type='TEXT/CSS'>", hcfStyleSheet},
@@ -152,7 +152,7 @@ TEST_F(HtmlText, TakesLinearTime) {
 }
 
 TEST_F(HtmlText, TextsThatArentShown) {
-  parse("<!-- a --><html><!--b--><title> t </title><body class=c><!--c--><!--[if mso]><p id=i name=n>");
+  parse("<!-- a --><html><!--b--><title> t </title><body class=c><!--c--><!--[if mso]--><p id=i name=n>");
   EXPECT_THAT(texts(context.comments), ElementsAre(" a ", "c"));
   EXPECT_EQ(context.title.view(), " t ");
   EXPECT_THAT(texts(context.classes), ElementsAre("c"));

@@ -161,6 +161,6 @@ THTMLTAG FindHtmlTag(TBLOCK name) {
   if (name.empty()) return htUnknown;
   for (uint32_t slot = slotOf(name, name.len);; slot = (slot + 1) % kSlots) {
     const THTMLTAG tag = tagsBySlot[slot];
-    if (tag == htUnknown || TBLOCK::EqualFolded(name, toBlock(TagInfos[tag].name))) return tag;
+    if (tag == htUnknown || TBLOCK::EqualFolded(name, toBlock(TagInfos[tag].name), tagNameFold)) return tag;
   }
 }

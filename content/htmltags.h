@@ -71,11 +71,12 @@ enum : THTMLTAG {
   htExtension = 56,  // any name that begins with "x-"
   htH5 = 59,
   htIframe = 63,
+  htNoembed = 64,
   htTextarea = 65,
-  htNoscript = 66,
   htH6 = 67,
-  htComment = 68,
-  htXml = 77,
+  htPlaintext = 78,
+  htNoframes = 83,
+  htXmp = 89,
   htCf = 94,  // any name that begins with "cf"
   htThead = 95,
   htTfoot = 96,
@@ -83,6 +84,9 @@ enum : THTMLTAG {
   htImage = 117,
   htUnknown = 118
 };
+
+// The fold for names of tags and attributes: blind to case alone.
+inline constexpr CharTable<uint8_t> tagNameFold = chartab::shifted(chartab::identity(), 'A', 'Z', 0x20);
 
 // The tag of that name, or htUnknown.
 THTMLTAG FindHtmlTag(TBLOCK name);

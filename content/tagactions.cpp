@@ -86,13 +86,13 @@ void drawRule(THTMLCONTEXT& context, const THITEM&) {
 
 // False when the tag has no such URL.
 bool addLink(THTMLCONTEXT& context, const THITEM& tag, const char* attribute) {
-  const TBLOCK url = context.parseUrl(tag.text, attribute);
+  const TBLOCK url = context.parseUrl(tag, attribute);
   if (!url.empty()) context.addUrl(url, {}, true);
   return !url.empty();
 }
 
 void openAnchor(THTMLCONTEXT& context, const THITEM& tag) {
-  if (const TBLOCK url = context.parseUrl(tag.text, "href"); !url.empty()) context.openAnchor(url);
+  if (const TBLOCK url = context.parseUrl(tag, "href"); !url.empty()) context.openAnchor(url);
   if (const TBLOCK title = valueOf(tag, "title"); !title.empty()) context.titles.append(title);
   context.pushTag(tag);
 }
@@ -123,7 +123,7 @@ void openObject(THTMLCONTEXT& context, const THITEM& tag) {
 
 void openBase(THTMLCONTEXT& context, const THITEM& tag) {
   if (!context.base.url.empty()) return;
-  TBLOCK url = context.parseUrl(tag.text, "href");
+  TBLOCK url = context.parseUrl(tag, "href");
   TBLOCKURL base;
   base.parseUrl(TBLOCK::BlockBeforeChar(url, '#'), &context.dico->index());
   if (base.protocol != upNone) context.base = base;

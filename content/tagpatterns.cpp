@@ -62,11 +62,8 @@ void appendFloats(STR& out, TBLOCK value) {
 }
 
 // The marks that a tag's attributes leave behind its code.
-void appendMarks(STR& out, TBLOCK tag) {
-  tag = tag.first(tag.len - 1).from(1).leftTrimmed();
-  cutBefore(tag, [](uint8_t c) { return (BitChars[c] & bitWhiteSpace) != 0; });
-  for (TBLOCK name, value; !tag.empty();) {
-    if (!GetNextTagParam(tag, name, value, false)) continue;
+void appendMarks(STR& out, const THITEM& tag) {
+  for (const auto& [name, value] : tag.params) {
     if (TBLOCK::BlockCompareStr(name, "src")) {
       out += isCid(value) ? ",cid" : ",src";
     } else if (TBLOCK::BlockCompareStr(name, "align")) {
@@ -140,7 +137,7 @@ bool PatternWriter::addToTags(const THITEM& item) {
     case hikOpen:
       tags_.lastTag = item.tag;
       segment = code;
-      if (segment.size() < room) appendMarks(segment, item.text);
+      if (segment.size() < room) appendMarks(segment, item);
       break;
     case hikClose:
       tags_.lastTag = htUnknown;
@@ -154,9 +151,6 @@ bool PatternWriter::addToTags(const THITEM& item) {
       break;
     case hikStyle:
       segment = "ST";
-      break;
-    case hikXml:
-      segment = "XM";
       break;
     case hikScript: {
       TBLOCK type;
@@ -218,9 +212,7 @@ void THTMLCONTEXT::addTagParams(const THITEM& tag) {
   const auto holds = [](TBLOCK b, const char* part) { return TBLOCK::BlockContainsStr(b, part); };
   const std::string_view tagName = TagInfos[tag.tag].name;
   STR& setting = patternSegment;
-  TBLOCK rest = tag.text, name, value;
-  for (bool more = GetFirstTagParam(rest, name, value); more;
-       more = GetNextTagParam(rest, name, value, false)) {
+  for (const auto& [name, value] : tag.params) {
     if (!name.all(bitAlpha) || begins(name, "on") || begins(name, "xmlns") || isListed(name, kCommonParams) ||
         value.empty() || std::ranges::any_of(value, isSlash) || begins(value, "mailto:") ||
         begins(value, "cid:"))

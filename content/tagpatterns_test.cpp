@@ -18,7 +18,7 @@ TEST_F(TagPatterns, OfTags) {
       {"<body nowrap background='www.x' onload=y text=z>", "/BO,bac=url,onl,tex=z", ""},
       {"<div style='color:red; float: right'>", "/DV,right", ""},
       {"<script type='application/ld+json'>{}</script><!--x--><title>x</title><style></style><xml></xml>",
-       "/SC,markup/CM/TI/ST/XM", ""},
+       "/SC,markup/CM/TI/ST/XL/xl", ""},
       {"1<b>2</b><zz>", "/B/b/NO", ""},
   };
   for (const auto& c : cases) {

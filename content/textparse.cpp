@@ -136,10 +136,8 @@ const uint8_t* TextRewriter::angleBracket(const uint8_t* p) {
     return end_;
   }
 
-  HtmlCursor cursor(rest.first(kTagHead));
-  THITEM item;
-  ParseTagItem(cursor, item);
-  if (item.kind != hikEnd && item.tag != htUnknown && item.tag != htPrefixed) {
+  const THTMLTAG tag = HtmlTagAt(rest.first(kTagHead));
+  if (tag != htUnknown && tag != htPrefixed) {
     ++context_.tagCount;
     context_.beginsWithTag |= isFirst(p);
   }

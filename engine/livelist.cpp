@@ -61,8 +61,8 @@ TBLOCK QXRT_variable::part(TBLOCK value) const {
                    : value.from(static_cast<uint32_t>(from)).first(static_cast<uint32_t>(to - from + 1));
 }
 
-// The line is read like an HTML tag; the blank lets attributes begin it.
-QXRT_list::QXRT_list(TBLOCK line, const STR& directory, int64_t timestamp) : attributes_(' ' + STR(line)) {
+// The line is read like the attributes of an HTML tag.
+QXRT_list::QXRT_list(TBLOCK line, const STR& directory, int64_t timestamp) : attributes_("< " + STR(line)) {
   const auto text = [this](const char* name) {
     TBLOCK value;
     GetTagParamValue(attributes_.block(), name, value);

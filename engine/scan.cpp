@@ -7,7 +7,6 @@
 
 #include "checks/checks.h"
 #include "checks/verdict.h"
-#include "content/tagparams.h"
 #include "core/spamcause.h"
 #include "engine/context.h"
 #include "engine/debugcopy.h"
@@ -109,13 +108,21 @@ void writeHeader(const TQXMSG& message, TBLOCK original, const QXSCANPARAMS& in,
   out.headerLength = fits ? length : 0;
 }
 
+// What a calendar asks for, such as "REQUEST"; empty for another part.
+TBLOCK calendarMethod(const BLOCKPART& part) {
+  TBLOCK rest = part.contentType;
+  if (!TBLOCK::IsBlockPrefixedByStr(rest, "text/calendar")) return {};
+  while (!rest.empty())
+    if (TBLOCK param = TBLOCK::BlockBeforeUnquotedChar(rest, ';'); TBLOCK::BlockToken(param, "method", '='))
+      return param;
+  return {};
+}
+
 // Appends the methods of the calendars in the message, whole lines only.
 void writeCalendarMethods(const TQXMSG& message, TBLOCK& text, uint32_t size) {
   for (const BLOCKPART* part : message.msg.parts) {
-    TBLOCK method;
-    if (!TBLOCK::IsBlockPrefixedByStr(part->contentType, "text/calendar") ||
-        !GetTagParamValue(part->contentType, "method", method))
-      continue;
+    const TBLOCK method = calendarMethod(*part);
+    if (method.empty()) continue;
     const std::string line = "ical=" + std::string(method.view()) + "\r\n";
     if (line.size() >= size - text.len) continue;
     std::memcpy(writable(text.end()), line.c_str(), line.size() + 1);
