@@ -155,6 +155,7 @@ class BLOCKPART : public PartFields {
   void addUuencodedFile();
   void findExtension();
   void sniffBase64();
+  void sniffDecoded();
   void _decodeStuffAndUU();
   void beginListing(char mark);
 

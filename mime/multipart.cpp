@@ -38,6 +38,21 @@ constexpr KindOf kSignatures[] = {
 };
 constexpr const char* kMp3Encoders[] = {"TEFNRTMuOT", "xBTUUzLjk3", "MQU1FMy45"};
 
+// By the first bytes of a file.
+int32_t kindByStart(TBLOCK start, TBLOCK extension) {
+  constexpr std::pair<std::string_view, FileKind> starts[] = {
+      {"PK\3\4", fkZip},        {"PK00PK", fkZip}, {"Rar!\x1A\7", fkZip},
+      {"%PDF-1", fkPdf},        {"{\\rt", fkRtf},  {"\xD0\xCF\x11\xE0\xA1\xB1\x1A\xE1", fkOle},
+      {"7z\xBC\xAF\x27", fk7z},
+  };
+  const std::string_view text = start.view();
+  for (const auto& [bytes, kind] : starts)
+    if (text.starts_with(bytes)) return kind;
+  if (text.starts_with("MZ") && text.substr(0, 64).find('\0') != text.npos) return fkExe;  // no text
+  const bool isSound = text.starts_with("ID3") || (text.size() > 1 && start[0] == 0xFF && start[1] >= 0xE0);
+  return isSound && TBLOCK::BlockCompareStr(extension, "mp3") ? fkMp3 : fkNone;
+}
+
 int32_t kindByName(TBLOCK extension, TBLOCK mimeType) {
   if (beginsWithAny(extension, {"htm", "shtm"}) || isAnyOf(mimeType, {"text/html", "text/x-amp-html"}))
     return fkHtml;
@@ -74,6 +89,7 @@ void BLOCKPART::parsePart() {
   findFileName();
   if (contentKind != pcMultipart) {
     sniffBase64();
+    if (!fileKind && !imageKind) sniffDecoded();
     if (!fileKind) fileKind = kindByName(extension, mimeType);
   }
   if (TBLOCK::BlockCompareStr(charset.name, "unicode")) message->unicodeText = true;
@@ -163,6 +179,21 @@ void BLOCKPART::sniffBase64() {
     const auto* const found = std::ranges::find_if(kSignatures, [=](KindOf s) { return begins(s.text); });
     if (found != std::end(kSignatures)) fileKind = found->kind;
   }
+}
+
+// Files in any encoding, be it a little damaged, by the bytes that readers save.
+void BLOCKPART::sniffDecoded() {
+  if (fileName.empty() && (contentKind == pcText || contentType.empty())) return;
+  uint8_t bytes[kSniffed];
+  const TBLOCK text = body.withoutLineEnds().first(kSniffed);
+  std::copy(text.begin(), text.end(), bytes);
+  TBLOCK start{text.len, bytes};
+  if (flags & pfUuencoded)
+    TBLOCK::DecodeUU(start);
+  else
+    DecodeEncoding(start, start, contentTransferEncoding.firstWord(), true);
+  fileKind = kindByStart(start, extension);
+  if (fileKind && TBLOCK::IsBlockPrefixedByStr(contentTransferEncoding, "base64")) flags |= pfBase64;
 }
 
 void BLOCKPART::parseMultiPartType() {

@@ -2,6 +2,8 @@
 
 #include "mime/testmail.h"
 
+using namespace std::string_literals;
+
 namespace {
 
 TEST(Multipart, SplitsTheBody) {
@@ -151,6 +153,29 @@ TEST(FileKind, ComesFromBase64ThenFromTheName) {
     EXPECT_EQ(TestMail(mail("BASE64"))->fileKind, c.kind);
     EXPECT_FALSE(TestMail(mail("quoted-printable")).has(pfBase64));
   }
+}
+
+TEST(FileKind, ComesFromTheFirstBytesInAnyEncoding) {
+  const struct {
+    const char* fields;
+    std::string body;
+    int32_t kind;
+  } cases[] = {
+      {"Content-Type: x; name=a\r\nContent-Transfer-Encoding: quoted-printable", "=50K=03=04", fkZip},
+      {"Content-Type: x; name=a\r\nContent-Transfer-Encoding: binary", "PK\3\4", fkZip},
+      {"Content-Type: x; name=a\r\nContent-Transfer-Encoding: base64", "!\r\nUEsDBBQA", fkZip},
+      {"Content-Type: x; name=a\r\nContent-Transfer-Encoding: base64", "*0M8R4KGxGuEA", fkOle},
+      {"Content-Disposition: attachment", "begin 644 a.doc\r\n$4$L#!```\r\n`\r\nend", fkZip},
+      {"Content-Type: x; name=a.doc", "{\\rtf1", fkRtf},
+      {"Content-Type: x; name=a.doc", "MZ\x90\0\3"s, fkExe},
+      {"Content-Type: x; name=a.doc", "MZ is short for", fkOle},
+      {"Content-Type: x; name=a.mp3\r\nContent-Transfer-Encoding: base64", "SUQzAwAA", fkMp3},
+      {"Content-Type: x; name=a.mp3\r\nContent-Transfer-Encoding: base64", "//uQRAAA", fkMp3},
+      {"Content-Type: application/x", "PK\3\4", fkZip},
+      {"Content-Type: text/plain", "PK\3\4", fkNone},  // what readers see as text
+  };
+  for (const auto& c : cases)
+    EXPECT_EQ(TestMail(std::string(c.fields) + "\r\n\r\n" + c.body)->fileKind, c.kind) << c.fields << c.body;
 }
 
 TEST(FileKind, ImagesTellTheirSize) {
