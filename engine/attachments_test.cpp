@@ -7,12 +7,26 @@ using namespace std::string_literals;
 
 namespace {
 
-std::string attachment(const std::string& name, const std::string& file) {
+std::string part(const std::string& name, const std::string& encoding, const std::string& body) {
+  return "--b\r\nContent-Type: application/octet-stream; name=" + name +
+         "\r\nContent-Transfer-Encoding: " + encoding + "\r\n\r\n" + body + "\r\n";
+}
+
+std::string attachment(const std::string& name, const std::string& file, const std::string& before = {}) {
   BLOCK content;
   content.add(toBlock(file));
   const BLOCK encoded = content.encode64();
-  return "--b\r\nContent-Type: application/octet-stream; name=" + name +
-         "\r\nContent-Transfer-Encoding: base64\r\n\r\n" + std::string(encoded.block().view()) + "\r\n";
+  return part(name, "base64", before + std::string(encoded.block().view()));
+}
+
+std::string quoted(const std::string& file) {
+  std::string text;
+  for (const char c : file) {
+    constexpr char digits[] = "0123456789ABCDEF";
+    text += {'=', digits[c >> 4 & 15], digits[c & 15]};
+    if (text.size() % 77 == 75) text += "=\n";
+  }
+  return text;
 }
 
 std::string withMacro(const std::string& source) {
@@ -20,6 +34,19 @@ std::string withMacro(const std::string& source) {
   file.stream(u"One", testVbaSource(source));
   file.stream(u"_VBA_PROJECT", testVbaProject({"One"}));
   return file.build();
+}
+
+std::string withProject(const std::string& source) {
+  TestCompound file;
+  const uint32_t vba = file.storage(u"VBA");
+  file.stream(u"PROJECT", "Module=M");
+  file.stream(u"dir", testVbaDir({{"M"}}), vba);
+  file.stream(u"M", testVbaSource(source), vba);
+  return file.build();
+}
+
+std::string package(const std::string& name, const std::string& data) {
+  return testZip({{"[Content_Types].xml", "x"}, {"word/document.xml", "x"}, {name, data}}).bytes;
 }
 
 // What rules see in attachments, whatever their names. Without an analyser, Office documents are told twice.
@@ -56,6 +83,46 @@ on: (From=.)
               attachment("a.txt", c.file) + "--b--\r\n");
     EXPECT_EQ(host.fields, c.fields);
   }
+}
+
+// A macro, a link or a program scores, however it is wrapped.
+TEST(Attachments, ScoreByWhatIsInThem) {
+  const std::string project = withProject("Sub AutoOpen()\nShell \"powershell\"");
+  const std::string document = package("word/vbaProject.bin", project);
+  const std::string program = "MZ\x90\0\3\0\0\0\4"s,
+                    macro = "^Macro-Program (40);^Macro-Program-At-Once (40)";
+  const std::string link = package("word/_rels/settings.xml.rels",
+                                   "<Relationship Type=\"x/attachedTemplate\" Target=\"http://a.example/t\" "
+                                   "TargetMode=\"External\"/>");
+  const struct {
+    const char* what;
+    std::string parts, cause;
+  } cases[] = {
+      {"document", attachment("a.doc", project), macro},
+      {"package", attachment("a.docm", document), macro},
+      {"template", attachment("a.dotm", document), macro},
+      {"another name", attachment("a.doc", document), macro},
+      {"quoted-printable", part("a.docm", "quoted-printable", quoted(document)), macro},
+      {"binary", part("a.docm", "binary", document), macro},
+      {"stray character", attachment("a.docm", document, "!"), macro},
+      {"archive", attachment("a.zip", testZip({{"b.txt", "x"}, {"a.docm", document}}).bytes), macro},
+      {"document in a document", attachment("a.docx", package("word/embeddings/b.docm", document)), macro},
+      {"harmless", attachment("a.docm", package("word/vbaProject.bin", withProject("Sub Sum()"))), ""},
+      {"link", attachment("a.docx", link), "^Remote-Template (40)"},
+      {"program", attachment("a.doc", program), "^Document-Program (40)"},
+      {"program, quoted", part("a.doc", "quoted-printable", quoted(program)), "^Document-Program (40)"},
+  };
+  TestHost host;
+  host.context = QxCreateSpeedupContext();
+  host.record.profile = "PlainCause";
+  for (const auto& c : cases) {
+    host.scan(
+        "From: Ann <ann@a.example>\r\nContent-Type: multipart/mixed; boundary=b\r\n\r\n--b\r\n\r\nHello\r\n" +
+        c.parts + "--b--\r\n");
+    const std::string_view cause = host.cause;
+    EXPECT_EQ(cause.substr(std::min(cause.size(), cause.find('^'))), c.cause) << c.what << ": " << cause;
+  }
+  QxReleaseSpeedupContext(host.context);
 }
 
 }  // namespace

@@ -1,5 +1,6 @@
 #include "fingerprints/attachmentshape.h"
 
+#include "core/compare.h"
 #include "fingerprints/media.h"
 #include "fingerprints/msof.h"
 #include "fingerprints/pdf.h"
@@ -45,13 +46,21 @@ void describePdf(const BLOCKPART& part, TBLOCK document, const ShapeContext& con
 
 }  // namespace
 
+bool isOfficeExtension(TBLOCK extension) {
+  return beginsWithAny(extension, {"doc", "dot", "pot", "ppa", "pps", "ppt", "rtf", "xla", "xls", "xlt"});
+}
+
+bool isOfficeFile(const BLOCKPART& part) {
+  return part.fileKind == fkOle || (part.fileKind == fkExe && isOfficeExtension(part.extension));
+}
+
 void getAdnFromAttach(BLOCKPART& part, const ShapeContext& context, STR& shape, STRVECT& uris,
                       STRVECT& macros) {
   shape.clear();
   const uint32_t length = part.bodyLength;
   if (part.fileKind == fkMp3) {
     if (length <= kLongestMp3) describeMp3(part.decodeContent(), shape);
-  } else if (part.fileKind == fkOle) {
+  } else if (isOfficeFile(part)) {
     if (!context.messageCut) describeOffice(part.decodeContent(), context, shape, macros);
   } else if (part.imageKind == 'J' && length > 12) {
     const TBLOCK image = part.decodeContent();  // first, since it tells whether the part is truncated

@@ -17,6 +17,11 @@ struct ShapeContext {
   AttachmentBudget& budget;
 };
 
+// Whether offices open files with this extension.
+bool isOfficeExtension(TBLOCK extension);
+// Whether a part is an Office document of the older kind, or a program that is named like any.
+bool isOfficeFile(const BLOCKPART& part);
+
 // `shape` receives the line, nothing for unknown formats. The links and macros found join the lists.
 void getAdnFromAttach(BLOCKPART& part, const ShapeContext& context, STR& shape, STRVECT& uris,
                       STRVECT& macros);

@@ -109,8 +109,5 @@ void AdnFromBlockMSOF(TBLOCK data, const HSTUFF& dico, const SectionName& sectio
     case MacroResult::unknownWords:
       fingerprint += ":MACRO-SECTDICO-PRB";
       break;
-    case MacroResult::outOfMemory:
-      fingerprint += ":CORRUPT";
-      break;
   }
 }

@@ -1,7 +1,6 @@
 #include "fingerprints/msofmacros.h"
 
 #include <algorithm>
-#include <new>
 
 #include "fingerprints/sizeletter.h"
 #include "fingerprints/textsearch.h"
@@ -99,12 +98,13 @@ int64_t MacroWords::rate(std::string_view source) const {
   return sum;
 }
 
-void msof_analyze_vba(const MacroWords& words, std::string_view source, MacroToken form, STR& fingerprint) {
+void msof_analyze_vba(const MacroWords& words, std::string_view source, MacroToken form, STR& fingerprint,
+                      bool isCut) {
   const bool older = form == MacroToken::older;
   fingerprint += older ? ":SM=" : ":";
   fingerprint += sizeLetter(source.size());
   if (!words.known()) return;
-  const bool hit = words.rate(source) > 0;
+  const bool hit = isCut || words.rate(source) > 0;
   fingerprint += older ? (hit ? "W1" : "W0") : (hit ? "W" : "w");
 }
 
@@ -128,12 +128,7 @@ MacroResult readMacros(MsofFile& file, std::string_view project, const HSTUFF& d
       const std::string_view content = stream.content();
       const std::string_view chunks = content.substr(std::min<size_t>(content.size(), module.offset + 1));
       std::string source;
-      VbaChunkFindings findings;
-      try {
-        findings = decompressVbaChunks(chunks, decoding, source);
-      } catch (const std::bad_alloc&) {
-        return MacroResult::outOfMemory;
-      }
+      const VbaChunkFindings findings = decompressVbaChunks(chunks, decoding, source);
       if (source.empty()) {
         if (findings.overBudget) return result;
         result = MacroResult::none;

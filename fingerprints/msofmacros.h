@@ -30,10 +30,12 @@ class MacroWords {
 
 enum class MacroToken { older, newer };
 
-// Appends how long a macro is and, when the words are known, whether they condemn it.
-void msof_analyze_vba(const MacroWords& words, std::string_view source, MacroToken form, STR& fingerprint);
+// Appends how long a macro is and, when the words are known, whether they condemn it. One that was cut for
+// its length is condemned: no honest one is that long.
+void msof_analyze_vba(const MacroWords& words, std::string_view source, MacroToken form, STR& fingerprint,
+                      bool isCut = false);
 
-enum class MacroResult { none, rated, unknownWords, outOfMemory };
+enum class MacroResult { none, rated, unknownWords };
 
 // Reads the macros of a document whose stream "_VBA_PROJECT" lists them, and tells what became of the last
 // one. The sources are charged to the budget; when it is used up, the rest is left out.

@@ -2,10 +2,12 @@
 
 #include <algorithm>
 #include <bit>
+#include <new>
 #include <optional>
 #include <string>
 
 #include "fingerprints/msofmacros.h"
+#include "fingerprints/textsearch.h"
 #include "office/document.h"
 
 namespace {
@@ -80,19 +82,76 @@ const char* tokenOf(const compound_embedded_file_s& file) {
   }
 }
 
+using Document = std::unique_ptr<office_document_s, decltype(&office_document_free)>;
+
+// Never null: without memory no message gets a verdict.
+Document parse(AttachmentBudget& budget, std::string_view data, uint32_t* result = nullptr) {
+  office_document_s* document = nullptr;
+  const uint32_t found =
+      parseOfficeWithin(&budget, &document, nullptr, reinterpret_cast<const uint8_t*>(data.data()),
+                        static_cast<uint32_t>(data.size()));
+  if (!document) throw std::bad_alloc();
+  if (result) *result = found;
+  return {document, office_document_free};
+}
+
 // Takes the texts that it lists out of the documents.
 class OfficeDescription {
  public:
-  OfficeDescription(const HSTUFF& dico, const SectionName& section, STR& fingerprint, STRVECT& uris,
-                    STRVECT& macros)
-      : dico_(dico), section_(section), out_(fingerprint), uris_(uris), macros_(macros) {}
+  OfficeDescription(const HSTUFF& dico, const SectionName& section, AttachmentBudget& budget,
+                    STR& fingerprint, STRVECT& uris, STRVECT& macros)
+      : dico_(dico), section_(section), budget_(budget), out_(fingerprint), uris_(uris), macros_(macros) {}
 
   void describe(compound_document_s& document) {
     if (const uint64_t defects = document.directory.flags.bits()) {
       out_ += ":INV-DIR:";
       out_ += kDirectoryDefects[std::countr_zero(defects)];
-      return;
+    } else {
+      describeContents(document);
     }
+    describeCode(document);
+  }
+
+  void describe(ooxml_document_s& package) {
+    const char* const defect = firstOf(kArchiveDefects, package.flags);
+    if (defect) {
+      out_ += defect;
+    } else {
+      if (const char* finding = firstOf(kPackageFindings, package.flags)) out_ += finding;
+      for (ooxml_embedded_ole_s& ole : package.embeddedOles)
+        if (ole.compound) describe(*ole.compound);
+      addCount(":E", package.embeddedFiles.size());
+      if (!package.vulnerabilities.empty()) out_ += ":VULN";
+    }
+    describeCode(package, defect);
+  }
+
+  // What runs or is fetched when a document is opened. It is told of damaged documents, too, and of those
+  // inside others: offices open them.
+  void describeCode(compound_document_s& document) {
+    for (vba_project_s& project : document.vbaProjects)
+      for (code_module_s& module : project.modules) describeMacro(module);
+    for (const compound_embedded_file_s& file : document.embeddedFiles) describeInner(file.data);
+    for (const compound_dir_entry_s& entry : document.directory.entries)
+      if (entry.isStream() && entry.hasData() && entry.isNamed("Package")) describeInner(*entry.stream);
+  }
+  void describeCode(ooxml_document_s& package, bool withObjects) {
+    if (withObjects) {
+      for (ooxml_embedded_ole_s& ole : package.embeddedOles)
+        if (ole.compound) describeCode(*ole.compound);
+    }
+    if (std::ranges::any_of(package.uris, isRemote)) out_ += ":REMOTE";
+    for (ooxml_uri_s& uri : package.uris) uris_.append(std::move(uri.target));
+    for (const auto* files : {&package.embeddedFiles, &package.packages})
+      for (const ooxml_embedded_file_s& file : *files) describeInner(file.data);
+  }
+
+ private:
+  static bool isRemote(const ooxml_uri_s& uri) {
+    return uri.isLoaded() && (containsNoCase(uri.target, "http") || containsNoCase(uri.target, "ftp:"));
+  }
+
+  void describeContents(const compound_document_s& document) {
     if (const auto& summary = document.summary) {
       out_ += ':';
       if (summary->codePage != summary_information_s::kNoCodePage) out_ += std::to_string(summary->codePage);
@@ -105,52 +164,53 @@ class OfficeDescription {
     addCount(":N", document.nestedFiles.size());
     if (document.workbook) addCount(":F", document.workbook->formulas.size());
     if (document.vbaProjects.empty()) out_ += ":NOMACROFOUND";
-    for (vba_project_s& project : document.vbaProjects)
-      for (code_module_s& module : project.modules) describeMacro(std::move(module.source));
   }
 
-  void describe(ooxml_document_s& package) {
-    if (const char* defect = firstOf(kArchiveDefects, package.flags)) {
-      out_ += defect;
-      return;
-    }
-    if (const char* finding = firstOf(kPackageFindings, package.flags)) out_ += finding;
-    for (ooxml_embedded_ole_s& ole : package.embeddedOles)
-      if (ole.compound) describe(*ole.compound);
-    addCount(":E", package.embeddedFiles.size());
-    if (!package.vulnerabilities.empty()) out_ += ":VULN";
-    for (ooxml_uri_s& uri : package.uris) uris_.append(std::move(uri.target));
-  }
-
- private:
   void addCount(const char* key, size_t count) {
     if (count) out_ += key + std::to_string(count);
   }
-  void describeMacro(std::string source) {
-    if (source.empty()) return;
+  void describeMacro(code_module_s& module) {
+    if (module.source.empty()) return;
     if (!words_) words_.emplace(dico_, section_);
-    msof_analyze_vba(*words_, macros_.append(std::move(source)), MacroToken::newer, out_);
+    const STR& source = macros_.append(std::move(module.source));
+    STR token;
+    msof_analyze_vba(*words_, source, MacroToken::newer, token, module.isCut);
+    if (!depth_ || token.ends_with('W')) out_ += token;  // inner ones only when they are condemned
+  }
+
+  void describeInner(std::string_view file) {
+    constexpr int kDeepest = 3;
+    const FileType type = fileType(file);
+    if ((type != FileType::compound && type != FileType::zip) || depth_ == kDeepest) return;
+    ++depth_;
+    const Document document = parse(budget_, file);
+    if (document->compound) describeCode(*document->compound);
+    if (document->ooxml) describeCode(*document->ooxml, true);
+    --depth_;
   }
 
   const HSTUFF& dico_;
   const SectionName& section_;
+  AttachmentBudget& budget_;
   STR& out_;
   STRVECT& uris_;
   STRVECT& macros_;
   std::optional<MacroWords> words_;
+  int depth_ = 0;
 };
 
 }  // namespace
 
-void newAdnFromBlockMSOF(TBLOCK data, const HSTUFF& dico, const SectionName& section,
+void newAdnFromBlockMSOF(TBLOCK data, bool isNamedSo, const HSTUFF& dico, const SectionName& section,
                          AttachmentBudget& budget, STR& fingerprint, STRVECT& uris, STRVECT& macros) {
-  office_document_s* parsed = nullptr;
-  const uint32_t result =
-      parseOfficeWithin(&budget, &parsed, nullptr, reinterpret_cast<const uint8_t*>(data.ptr), data.len);
-  const std::unique_ptr<office_document_s, decltype(&office_document_free)> document(parsed,
-                                                                                     office_document_free);
+  uint32_t result;
+  const Document document = parse(budget, data.view(), &result);
+  const bool isDocument =
+      document->compound || (document->ooxml && !document->ooxml->archive->entries().empty());
+  if (!isDocument && !isNamedSo) return;
+
   fingerprint += "MS";
-  OfficeDescription description(dico, section, fingerprint, uris, macros);
+  OfficeDescription description(dico, section, budget, fingerprint, uris, macros);
   switch (result) {
     case kOfficeAnalysed:
       fingerprint += document->compound ? ":C" : ":O";
@@ -160,6 +220,8 @@ void newAdnFromBlockMSOF(TBLOCK data, const HSTUFF& dico, const SectionName& sec
     case kOfficeInvalid: {
       const char* defect = document->compound ? firstOf(kFatalDefects, document->compound->flags) : nullptr;
       fingerprint += defect ? defect : document->compound ? ":INV-OTHERS" : ":ERR-UNDEF";
+      if (document->compound) description.describeCode(*document->compound);
+      if (document->ooxml) description.describeCode(*document->ooxml, true);
       break;
     }
     case kOfficeEmpty:

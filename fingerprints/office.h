@@ -8,6 +8,7 @@
 #include "toolkit/budget.h"
 
 // `fingerprint` receives what an Office document, old or new, is made of; the lists are given what it fetches
-// from outside and the sources of its macros. `section` has the texts that speak against a macro.
-void newAdnFromBlockMSOF(TBLOCK document, const HSTUFF& dico, const SectionName& section,
+// from outside and the sources of its macros. `section` has the texts that speak against a macro. Other files
+// are told only when they are named like such a document.
+void newAdnFromBlockMSOF(TBLOCK document, bool isNamedSo, const HSTUFF& dico, const SectionName& section,
                          AttachmentBudget& budget, STR& fingerprint, STRVECT& uris, STRVECT& macros);

@@ -17,8 +17,8 @@ Described describe(const std::string& file, const char* dictionary = "[#Virus-MS
   Described described;
   STRVECT uris, macros;
   AttachmentBudget budget;
-  newAdnFromBlockMSOF(toBlock(file), *testDictionary(dictionary), "Virus-MSOF", budget, described.fingerprint,
-                      uris, macros);
+  newAdnFromBlockMSOF(toBlock(file), true, *testDictionary(dictionary), "Virus-MSOF", budget,
+                      described.fingerprint, uris, macros);
   described.uris.assign(uris.begin(), uris.end());
   described.macros.assign(macros.begin(), macros.end());
   return described;
@@ -92,6 +92,12 @@ TEST(OfficeFingerprint, RatesMacros) {
   EXPECT_THAT(described.macros, ElementsAre(harmless, "Shell \"calc\""));
   EXPECT_EQ(describe(compound.build(), "[Other]\nx\n").fingerprint, "MS:C:4:0");
 
+  std::string odd = compound.build();
+  odd[TestCompound::entryAt(1) + 67] = 2;  // a colour that there isn't
+  EXPECT_EQ(describe(odd).fingerprint, "MS:C:INV-DIR:COLOR:4w:0W");
+  put(odd, TestCompound::entryAt(1) + 68, uint32_t{1});  // linked to itself
+  EXPECT_EQ(describe(odd).fingerprint, "MS:INV-OTHERS:4w:0W");
+
   TestCompound empty;
   addMacros(empty, {""});
   EXPECT_EQ(describe(empty.build()).fingerprint, "MS:C");
@@ -120,6 +126,17 @@ TEST(OfficeFingerprint, DescribesPackages) {
       {{{"docProps/app.xml", "<Pages>"}, {"xl/macrosheets/a", "x"}}, "MS:O:INV-METADATA"},
       {{app, {.name = "xl/a", .data = "x", .flags = 1}, {"xl/embeddings/a", "x"}}, "MS:O:UNS-ZIP"},
       {{app, {"xl/a.xml.rels", "<Relationship >"}}, "MS:ERR-UNDEF"},
+      // Whatever else is wrong, offices run and fetch these.
+      {{app, {.name = "xl/a", .data = "x", .flags = 1}, {"xl/b", macros.build()}, {"xl/b.rels", link}},
+       "MS:O:UNS-ZIP:0W",
+       1},
+      {{app, {"xl/a.xml.rels", "<Relationship >"}, {"xl/b", macros.build()}, {"xl/b.rels", link}},
+       "MS:ERR-UNDEF:0W",
+       1},
+      {{app,
+        {"word/_rels/a.xml.rels", "<Relationship Type='x/frame' Target='http://a/' TargetMode='External'/>"}},
+       "MS:O:REMOTE",
+       1},
       {{{"a.txt", "x"}}, "MS:ERR-OOXML-CONTENT"},
   };
   for (const auto& c : cases) {

@@ -5,6 +5,7 @@
 #include "core/compare.h"
 #include "core/md5.h"
 #include "dictionary/regexfields.h"
+#include "fingerprints/archiveddocuments.h"
 #include "fingerprints/attachmentshape.h"
 #include "fingerprints/office.h"
 #include "fingerprints/pdfsignature.h"
@@ -28,10 +29,10 @@ void addPadded(uint32_t value, STR& out) {
   out += std::to_string(value);
 }
 
+// Whether an archive is named like a document.
 bool isOfficeArchive(const BLOCKPART& part) {
-  return part.fileKind == fkZip && std::ranges::any_of(kOfficeArchives, [&](std::string_view end) {
-           return EndsWith(part.fileName, end);
-         });
+  return std::ranges::any_of(kOfficeArchives,
+                             [&](std::string_view end) { return EndsWith(part.fileName, end); });
 }
 
 // A content id without its angle brackets.
@@ -45,7 +46,13 @@ void addFilled(const STR& text, STRVECT& list) {
   if (!text.empty()) list.append(text);
 }
 
-// A part with a name or a content id.
+// Whether a part is a file. Those without a name are saved under one that their readers' programs make up.
+bool isFile(const BLOCKPART& part) {
+  constexpr int32_t documents[] = {fkZip, fkPdf, fkOle, fkRtf};
+  return !part.contentId.empty() || !part.fileName.empty() ||
+         std::ranges::find(documents, part.fileKind) != std::end(documents);
+}
+
 void examineAttachment(const TQXMSG& message, BLOCKPART& part, AttachmentBudget& budget,
                        AttachmentFacts& attachments) {
   STR shape;
@@ -62,13 +69,18 @@ void examineAttachment(const TQXMSG& message, BLOCKPART& part, AttachmentBudget&
   if (analysesPdf) {
     newAdnFromBlockPDF(part.decodeContent(), message.dico.index(), budget, attachments.attachUrl,
                        attachments.attachEmailTexts, attachments.adnAttach, attachments.attachText);
-  } else if (part.fileKind == fkOle || isOfficeArchive(part)) {
+  } else if (isOfficeFile(part) || part.fileKind == fkZip) {
     // Without the analyser the shape is listed once more.
     if (message.scan.officeEnabled && !message.rules.hold("No-OfficeParser")) {
+      const HSTUFF& dico = message.dico.index();
+      const TBLOCK document = part.decodeContent();
       shape.clear();
-      if (const TBLOCK document = part.decodeContent(); !document.empty())
-        newAdnFromBlockMSOF(document, message.dico.index(), "Virus-MSOF", budget, shape,
-                            attachments.attachUrl, attachments.msofMacro);
+      if (!document.empty())
+        newAdnFromBlockMSOF(document, part.fileKind != fkZip || isOfficeArchive(part), dico, "Virus-MSOF",
+                            budget, shape, attachments.attachUrl, attachments.msofMacro);
+      if (shape.empty())
+        describeArchivedDocuments(document, dico, budget, attachments.adnAttach, attachments.attachUrl,
+                                  attachments.msofMacro);
     }
     addFilled(shape, attachments.adnAttach);
   }
@@ -122,7 +134,7 @@ void parseAttachments(const TQXMSG& message, AttachmentFacts& attachments) {
   AttachmentBudget& common = message.scan.attachments ? *message.scan.attachments : own;
   std::unique_ptr<THTMLCONTEXT> attachedHtml;
   for (BLOCKPART* const part : message.msg.parts) {
-    if (!part->contentId.empty() || !part->fileName.empty()) {
+    if (isFile(*part)) {
       // Messages within messages may overlap, so their parts have no bytes of their own.
       AttachmentBudget budget = common.share(message.scan.attachments ? 0 : part->bodyLength);
       examineAttachment(message, *part, budget, attachments);

@@ -30,7 +30,8 @@ class CompoundReader {
         budget_(budget),
         sectors_(data, document.sectorSize, document.sectorSize, document.fat, document) {}
 
-  // Each answers false at a fatal defect, of which the flags tell.
+  // Each answers false at a defect that makes the file invalid, of which the flags tell. What can be read in
+  // spite of it is there: offices are content with less.
   bool readTables();
   bool readDirectory();
   bool readMiniStream();
@@ -79,19 +80,21 @@ bool CompoundReader::readDifat() {
 }
 
 bool CompoundReader::readFat() {
-  for (uint32_t id : document_.difat.ids) {
+  const auto read = [this](uint32_t id) {
     const auto sector = sectors_.bytes(id, document_.sectorSize);
     if (!sector || !sectors_.take(id)) return false;
     document_.fat.append(sector->data(), document_.idsPerSector);
-  }
+    return true;
+  };
+  const bool sound = std::ranges::all_of(document_.difat.ids, read);
   document_.fat.count();
-  return true;
+  return sound;
 }
 
 bool CompoundReader::readTables() {
   const bool listed = readDifat() && document_.difat.regular;
   if (!listed) document_.flags.set(CompoundFlag::invalidDifat);
-  if (listed && readFat()) return true;
+  if (readFat() && listed) return true;
   document_.flags.set(CompoundFlag::invalidFat);
   return false;
 }
@@ -118,28 +121,27 @@ bool CompoundReader::loadDirectory() {
 }
 
 bool CompoundReader::readDirectory() {
-  if (!loadDirectory()) {
-    document_.flags.set(CompoundFlag::invalidDirectory);
-    return false;
-  }
+  const bool sound = loadDirectory();
+  if (!sound) document_.flags.set(CompoundFlag::invalidDirectory);
+  if (!sound && document_.directory.entries.empty()) return false;
   if (document_.directory.check()) document_.flags.set(CompoundFlag::suspiciousClsid);
-  return document_.directory.buildTree();
+  return document_.directory.buildTree() && sound;
 }
 
 bool CompoundReader::loadMiniStream() {
-  if (!sectors_.follow(header_.firstMiniFatSector, 0, chain_)) return false;
+  bool sound = sectors_.follow(header_.firstMiniFatSector, 0, chain_);
   const uint64_t size = chain_.size() * uint64_t{document_.sectorSize};
   std::string table;
-  if (!sectors_.copy(chain_, size, budget_, table)) return false;
+  sound &= sectors_.copy(chain_, size, budget_, table);
   document_.miniFat.size = static_cast<uint32_t>(std::min<uint64_t>(size / sizeof(uint32_t), UINT32_MAX));
   document_.miniFat.append(table.data(), static_cast<uint32_t>(table.size() / sizeof(uint32_t)));
   document_.miniFat.count();
 
   const auto* root = document_.directory.root;
-  if (!root) return true;
+  if (!root) return sound;
   document_.miniSectorCount = ceilDiv(root->streamSize, document_.miniSectorSize);
-  return sectors_.follow(root->startingSector, root->streamSize, chain_) &&
-         sectors_.copy(chain_, root->streamSize, budget_, document_.miniStream);
+  sound &= sectors_.follow(root->startingSector, root->streamSize, chain_);
+  return sectors_.copy(chain_, root->streamSize, budget_, document_.miniStream) && sound;
 }
 
 bool CompoundReader::readMiniStream() {
@@ -154,7 +156,8 @@ void CompoundReader::readStreams() {
     if (!entry.isStream() || !entry.streamSize) continue;
     if (entry.streamSize > kMaxStreamSize) {
       document_.flags.set(CompoundFlag::streamSizeTooBig);
-      continue;
+      const bool isMacro = entry.parent && entry.parent->isNamed("VBA");  // padded to hide it
+      if (!isMacro) continue;
     }
     const bool small = entry.streamSize < header_.miniStreamCutoff;
     const bool missing = small && document_.miniStream.empty();
@@ -207,8 +210,12 @@ OfficeResult parse_compound_document(std::string_view data, Analysis& analysis,
   if (out->header.flags.has(HeaderFlag::invalidMagic)) return kOfficeInvalid;
 
   CompoundReader reader(data, *out, analysis.budget);
-  if (!reader.readTables() || !reader.readDirectory() || !reader.readMiniStream()) return kOfficeInvalid;
+  bool sound = reader.readTables();
+  if (out->fat.ids.empty()) return kOfficeInvalid;
+  sound &= reader.readDirectory();
+  if (!sound && out->directory.entries.empty()) return kOfficeInvalid;
+  sound &= reader.readMiniStream();
   reader.readStreams();
   process_compound_document(*out, analysis);
-  return kOfficeAnalysed;
+  return sound ? kOfficeAnalysed : kOfficeInvalid;
 }

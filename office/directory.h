@@ -88,7 +88,8 @@ struct compound_directory_s {
   void append(std::string_view sector);
   // Looks for defects and the root, and marks classes known from attacks; true when there are any such.
   bool check();
-  // Links the entries that the root leads to. False at a link to nowhere, or to an entry for the second time.
+  // Links the entries that the root leads to. False when a link leads nowhere, or to an entry for the second
+  // time; such links are passed over.
   bool buildTree();
 
   // The first entry of this name, wherever it is, or null.

@@ -101,17 +101,20 @@ bool compound_directory_s::buildTree() {
     open.push_back({entry.rightSibling, parent});
   };
 
+  bool sound = true;
   orphanEntries = entryCount;
   if (root) visit(*root, nullptr);
   while (!open.empty()) {
     const Link link = open.back();
     open.pop_back();
     if (link.id >= marks) continue;
-    if (link.id >= entryCount) return false;
-    if (link.id >= entries.size()) continue;
+    if (link.id >= entries.size()) {
+      sound &= link.id < entryCount;
+      continue;
+    }
     auto& entry = entries[link.id];
-    if (entry.inTree) return false;
-    if (canBeLinked(entry.type)) visit(entry, link.parent);
+    sound &= !entry.inTree;
+    if (!entry.inTree && canBeLinked(entry.type)) visit(entry, link.parent);
   }
-  return true;
+  return sound;
 }

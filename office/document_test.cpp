@@ -91,7 +91,7 @@ TEST(OfficePatterns, FindFieldsAndElements) {
   const std::string_view part = "<TitlesOfParts/><DocSecurity>0</DocSecurity><SharedDoc>false</SharedDoc>";
   EXPECT_TRUE(office_regexp_get(OfficePattern::docSecurityStart).find(part));
   EXPECT_EQ(office_regexp_get(OfficePattern::sharedDocEnd).find(part)->end, part.size());
-  EXPECT_TRUE(office_regexp_get(OfficePattern::uriType).find(R"( Id="r" Type="t")"));
+  EXPECT_TRUE(office_regexp_get(OfficePattern::ddeLinkTopic).find(R"( ddeTopic="t")"));
 }
 
 }  // namespace

@@ -87,7 +87,7 @@ TEST(HostileDocuments, AreReadInBoundedTime) {
        [] { return withProject("Module=M", testVbaDir({{"M"}}), "\1" + copies(kDenseChunk, 600'000)); },
        [](const auto& d) {
          const vba_project_s& project = d.compound->vbaProjects.at(0);
-         return project.flags.has(VbaProjectFlag::failedToDecompress) && project.modules[0].source.empty();
+         return project.flags.has(VbaProjectFlag::failedToDecompress) && project.modules[0].isCut;
        }},
       {"one module's name often",
        [] {

@@ -51,6 +51,8 @@ struct ooxml_embedded_file_s {
 struct ooxml_uri_s {
   std::string target;
   std::string type;  // of the relationship, a URI too
+
+  bool isLoaded() const;  // by offices themselves, when they open the document
 };
 
 struct ooxml_vuln_s {
@@ -80,6 +82,7 @@ struct ooxml_document_s {
   std::vector<ooxml_embedded_ole_s> embeddedOles;
   std::vector<ooxml_embedded_file_s> embeddedFiles;
   std::vector<ooxml_embedded_file_s> embeddedImages;
+  std::vector<ooxml_embedded_file_s> packages;  // documents in parts of any other kind
   ooxml_metadata_s metadata;
   std::vector<ooxml_vuln_s> vulnerabilities;
   std::vector<ooxml_uri_s> uris;  // the one found last comes first

@@ -3,7 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "office/packagereader.h"
-#include "office/testcompound.h"
+#include "office/testvba.h"
 #include "toolkit/testzip.h"
 
 namespace {
@@ -86,6 +86,54 @@ TEST(Package, ReadsSomeParts) {
                                  Flag::decompressedFileSizeLimitReached);
 }
 
+std::string relationship(const std::string& target, const std::string& mode = " TargetMode=\"External\"") {
+  return "<Relationship Id=\"r1\" Type=\"t\" Target=\"" + target + "\"" + mode + "/>";
+}
+
+// Offices find these parts whatever their names, places and neighbours are.
+TEST(Package, FindsWhatIsHidden) {
+  TestCompound macros;
+  const uint32_t vba = macros.storage(u"VBA");
+  macros.stream(u"dir", testVbaDir({{"M"}}), vba);
+  macros.stream(u"M", testVbaSource("source"), vba);
+  const std::string project = macros.build(), link = relationship("http://a/");
+  const std::string wide = "\xFF\xFE" + testWide("<?xml?>" + link);
+  std::vector<ZipMember> zeros, names;
+  for (const char i : {'1', '2', '3', '4'})
+    zeros.push_back({std::string("word/_rels/") + i + ".xml.rels", std::string(5 << 20, ' ')});
+  for (int i = 0; i < 120; ++i) names.push_back({"word/" + std::to_string(i) + ".bin", "x"});
+  const struct {
+    std::vector<ZipMember> before;
+    ZipMember part;
+  } cases[] = {
+      {{}, {"word/media/a.png", project}},
+      {{}, {"word/printerSettings.xml", project}},
+      {names, {"word/vbaProject.bin", project}},
+      {zeros, {"word/vbaProject.bin", project}},
+      {{}, {"word/_rels/a.xml.rels", link}},
+      {{}, {"word/_RELS/a.bin.RELS", wide}},
+      {names, {"word/_rels/a.xml.rels", link}},
+      {zeros, {"word/_rels/a.xml.rels", link}},
+      {{{"word/junk.xml.rels", "<Relationship"}}, {"word/_rels/a.xml.rels", link}},
+  };
+  for (const auto& c : cases) {
+    std::vector<ZipMember> members = {{"word/document.xml", "x"}};
+    members.insert(members.end(), c.before.begin(), c.before.end());
+    members.push_back(c.part);
+    const auto document = parse(members).document;
+    if (c.part.data == project) {
+      ASSERT_EQ(document->embeddedOles.size(), 1u) << c.part.name;
+      EXPECT_EQ(document->embeddedOles[0].compound->vbaProjects.at(0).modules.at(0).source, "source");
+    } else {
+      ASSERT_EQ(document->uris.size(), 1u) << c.part.name;
+      EXPECT_EQ(document->uris[0].target, "http://a/");
+    }
+  }
+  EXPECT_EQ(
+      parse({{"[CONTENT_TYPES].xml", "<Override ContentType='application/vnd.ms-word.x'/>"}}, false).result,
+      kOfficeAnalysed);
+}
+
 TEST(Package, TellsWhatCannotBeRead) {
   const struct {
     ZipMember part;
@@ -121,10 +169,6 @@ TEST(Package, ReadsProperties) {
   EXPECT_EQ(parsed.document->flags, Flag::invalidMetadataFound);
 }
 
-std::string relationship(const std::string& target, const std::string& mode = " TargetMode=\"External\"") {
-  return "<Relationship Id=\"r1\" Type=\"t\" Target=\"" + target + "\"" + mode + "/>";
-}
-
 TEST(Package, ListsWhatIsFetchedFromOutside) {
   const Parsed parsed =
       parse({{"word/_rels/document.xml.rels",
@@ -138,7 +182,7 @@ TEST(Package, ListsWhatIsFetchedFromOutside) {
   EXPECT_EQ(targets, "http://d/ t\nc t\nhttp://a/ t\n");
   EXPECT_EQ(parsed.document->flags, FlagSet<Flag>(Flag::uriFound) | Flag::macrosheetsFound);
 
-  const std::string damaged = "<Relationship Target=\"a>b\" TargetMode=\"External\"/>";
+  const std::string damaged = "<Relationship Target=\"a/>";
   EXPECT_EQ(parse({{"word/a.xml.rels", damaged}, {"word/b.xml.rels", relationship("x")}}).result,
             kOfficeInvalid);
 
@@ -147,6 +191,8 @@ TEST(Package, ListsWhatIsFetchedFromOutside) {
   const auto document = parse({{"word/a.xml.rels", damaged}, {"word/b.xml.rels", many}}).document;
   EXPECT_EQ(document->uris.size(), 100);
   EXPECT_EQ(document->uris.front().target, "99");
+  many += "<Relationship Type='x/attachedTemplate' Target='late' TargetMode='External'/>";
+  EXPECT_EQ(parse({{"word/b.xml.rels", many}}).document->uris.front().target, "late");
   EXPECT_TRUE(document->flags.has(Flag::uriCountLimitReached));
 }
 

@@ -4,6 +4,8 @@
 #include <new>
 
 #include "toolkit/ascii.h"
+#include "toolkit/filetype.h"
+#include "toolkit/xml.h"
 
 namespace {
 
@@ -94,6 +96,29 @@ PackageFlag flagOf(ZipResult failure) {
   }
 }
 
+// What a part may tell, the most telling first.
+enum class Use { links, documents, others };
+
+Use useOf(const ZipArchive& archive, const ZipEntry& entry, const PackagePart& part) {
+  if (!entry.size) return Use::others;
+  if (part.isRelationships()) return Use::links;
+  ZipEntry start = entry;
+  start.size = std::min<uint64_t>(entry.size, 8);
+  Budget budget;
+  std::string bytes;
+  const bool isDocument =
+      archive.extract(start, budget, bytes) == ZipResult::ok && fileType(bytes) == FileType::compound;
+  return isDocument ? Use::documents : Use::others;
+}
+
+// Small parts come first: bombs would use up the budget.
+struct Reading {
+  Use use;
+  uint64_t size;
+  size_t part;
+  auto operator<=>(const Reading&) const = default;
+};
+
 }  // namespace
 
 bool PackagePart::isEmbedding() const {
@@ -103,30 +128,41 @@ bool PackagePart::isMedia() const {
   return startsWithAny(name, {"word/media", "xl/media", "ppt/media"});
 }
 
+bool PackagePart::isRelationships() const {
+  return endsWithNoCase(name, ".rels");
+}
+
 std::vector<PackagePart> readParts(const ZipArchive& archive, Analysis& analysis,
                                    FlagSet<PackageFlag>& flags) {
   const office_config_s& config = *analysis.config;
+  const std::vector<ZipEntry>& entries = archive.entries();
   std::vector<PackagePart> parts;
-  for (const ZipEntry& entry : archive.entries()) parts.push_back({entry.name, {}});
+  for (const ZipEntry& entry : entries) parts.push_back({entry.name, {}});
 
-  // The other half of the budget is for what the parts hold, or many of them would hide it.
-  Budget budget(analysis.budget.left() / 2, &analysis.budget);
+  std::vector<Reading> readings;
   PartSelection selection(config, flags);
   uint32_t files = 0;
   for (size_t i = 0; i < parts.size(); ++i) {
-    const ZipEntry& entry = archive.entries()[i];
-    if (config.ooxmlFilesCountLimit && files >= config.ooxmlFilesCountLimit) {
+    if (config.ooxmlFilesCountLimit && files >= config.ooxmlFilesCountLimit)
       flags.set(PackageFlag::filesCountLimitReached);
-      break;
-    }
-    if (!selection.wants(entry, parts[i])) continue;
-    const ZipResult result = archive.extract(entry, budget, parts[i].data);
-    if (result == ZipResult::ok)
+    else if (selection.wants(entries[i], parts[i]))
+      parts[i].chosen = true;
+    if (parts[i].chosen) {
       selection.count(parts[i]);
-    else
-      flags.set(flagOf(result));
-    if (result == ZipResult::overBudget) break;
-    if (entry.method != 0) ++files;
+      if (entries[i].method != 0) ++files;
+    }
+    const Use use = useOf(archive, entries[i], parts[i]);
+    if (parts[i].chosen || use != Use::others) readings.push_back({use, entries[i].size, i});
+  }
+  std::ranges::sort(readings);
+
+  // The other half of the budget is for what the parts hold, or many of them would hide it.
+  Budget budget(analysis.budget.left() / 2, &analysis.budget);
+  for (const Reading& reading : readings) {
+    PackagePart& part = parts[reading.part];
+    const ZipResult result = archive.extract(entries[reading.part], budget, part.data);
+    if (result != ZipResult::ok && part.chosen) flags.set(flagOf(result));
+    if (!part.isEmbedding()) xmlFromUtf16(part.data, part.data);
   }
   return parts;
 }

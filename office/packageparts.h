@@ -1,6 +1,7 @@
 // The parts of a package that are read. Most aren't: what tells nothing would cost the most time.
 #pragma once
 
+#include <memory>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -12,11 +13,15 @@
 struct PackagePart {
   std::string_view name;  // in the archive's list
   std::string data;       // empty when it wasn't read
+  bool chosen = false;    // by the settings; others are read for what may hide in them
+  std::unique_ptr<compound_document_s> compound = nullptr;  // the analysis, if it is a compound file
 
-  bool isEmbedding() const;  // of the folders for embedded files
-  bool isMedia() const;      // of the folders for images
+  bool isEmbedding() const;      // of the folders for embedded files
+  bool isMedia() const;          // of the folders for images
+  bool isRelationships() const;  // what another part leads to
 };
 
-// All parts in the archive's order. The flags receive what went wrong and which limits were reached.
+// All parts in the archive's order. Whatever their names, those that may hold links or macros are read, and
+// before the others. The flags receive what went wrong and which limits were reached.
 std::vector<PackagePart> readParts(const ZipArchive& archive, Analysis& analysis,
                                    FlagSet<PackageFlag>& flags);

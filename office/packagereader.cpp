@@ -8,21 +8,40 @@
 #include "office/packagemetadata.h"
 #include "office/packageparts.h"
 #include "office/patterns.h"
+#include "toolkit/ascii.h"
 #include "toolkit/filetype.h"
 #include "toolkit/xml.h"
 
 namespace {
 
-// Whether the names of the parts are those of an Office document.
-bool isPackage(const std::vector<ZipEntry>& parts) {
+constexpr uint64_t kLongestTypes = 1 << 20;  // of a package's list of them
+
+// Whether the parts are those of an Office document. Usually their names tell; who chooses others still has
+// to list their types.
+bool isPackage(const ZipArchive& archive) {
+  const std::vector<ZipEntry>& parts = archive.entries();
   const auto anyStarts = [&parts](std::initializer_list<std::string_view> starts) {
     return std::any_of(parts.begin(), parts.end(), [&](const ZipEntry& part) {
       return std::any_of(starts.begin(), starts.end(),
                          [&](std::string_view start) { return part.name.starts_with(start); });
     });
   };
-  return anyStarts({"word", "xl", "ppt", "visio"}) &&
-         anyStarts({"[Content_Types].xml", "_rels/.rels", "docProps"});
+  if (anyStarts({"word", "xl", "ppt", "visio"}) &&
+      anyStarts({"[Content_Types].xml", "_rels/.rels", "docProps"}))
+    return true;
+  const auto types = std::ranges::find_if(
+      parts, [](const ZipEntry& part) { return equalsNoCase(part.name, "[Content_Types].xml"); });
+  Budget budget(kLongestTypes);
+  std::string text;
+  if (types == parts.end() || archive.extract(*types, budget, text) != ZipResult::ok) return false;
+  xmlFromUtf16(text, text);
+  for (XmlTags tags(text); tags.next();) {
+    std::string type = tags.attribute("ContentType");
+    std::ranges::transform(type, type.begin(), toLower);
+    for (const char* office : {"ms-word", "ms-excel", "ms-powerpoint", "officedocument"})
+      if (type.find(office) != type.npos) return true;
+  }
+  return false;
 }
 
 XmlResult findElement(std::string_view text, OfficePattern startTag, OfficePattern endTag, XmlElement& out,
@@ -77,9 +96,8 @@ class PackageReader {
     readCompounds();
     findVulnerabilities();
     const bool sound = readRelationships();
-    if (sound && std::any_of(parts_.begin(), parts_.end(), [](const PackagePart& part) {
-          return part.name.find("macrosheets") != part.name.npos;
-        }))
+    if (std::any_of(parts_.begin(), parts_.end(),
+                    [](const PackagePart& part) { return part.name.find("macrosheets") != part.name.npos; }))
       flag(PackageFlag::macrosheetsFound);
     keepFiles();
     return sound ? kOfficeAnalysed : kOfficeInvalid;
@@ -97,18 +115,28 @@ class PackageReader {
       flag(PackageFlag::invalidMetadataFound);
   }
 
-  // The project of the package's macros is among them.
+  // The project of the package's macros is among them. The smallest are read first, as bombs may be beside
+  // it; those that weren't chosen only count when they have macros.
   void readCompounds() {
     constexpr uint64_t kRecords = 2;  // what is kept of a file's structure, in terms of its size
-    for (PackagePart& part : parts_) {
-      if (part.data.size() < compound_header_s::kSize || fileType(part.data) != FileType::compound) continue;
-      if (!analysis_.budget.take(kRecords * part.data.size())) {
+    std::vector<PackagePart*> compounds;
+    for (PackagePart& part : parts_)
+      if (part.data.size() >= compound_header_s::kSize && fileType(part.data) == FileType::compound)
+        compounds.push_back(&part);
+    std::ranges::stable_sort(compounds, {}, [](const PackagePart* part) { return part->data.size(); });
+    for (PackagePart* part : compounds) {
+      if (!analysis_.budget.take(kRecords * part->data.size())) {
         flag(PackageFlag::decompressedFileSizeLimitReached);
-        return;
+        break;
       }
+      parse_compound_document(part->data, analysis_, part->compound);
+      if (!part->chosen && part->compound->vbaProjects.empty()) part->compound.reset();
+    }
+    for (PackagePart& part : parts_) {
+      if (!part.compound) continue;
       ooxml_embedded_ole_s& ole = document_.embeddedOles.emplace_back();
       ole.name = part.name;
-      parse_compound_document(part.data, analysis_, ole.compound);
+      ole.compound = std::move(part.compound);
       compounds_.push_back(&part);
       flag(PackageFlag::embeddedOleFiles);
     }
@@ -129,46 +157,35 @@ class PackageReader {
     }
   }
 
-  // False when a part that lists relationships is malformed, unless the limit is reached first.
+  // False when a part that lists relationships is malformed, unless the limit is reached.
   bool readRelationships() {
     bool sound = true;
-    for (const PackagePart& part : parts_) {
-      if (part.data.empty() || !part.name.ends_with(".xml.rels")) continue;
-      sound &= readRelationships(part.data);
-      if (document_.flags.has(PackageFlag::uriCountLimitReached)) break;
-    }
+    for (const PackagePart& part : parts_)
+      if (!part.data.empty() && part.isRelationships()) sound &= readRelationships(part.data);
     std::reverse(document_.uris.begin(), document_.uris.end());
     return sound || document_.flags.has(PackageFlag::uriCountLimitReached);
   }
   bool readRelationships(std::string_view part) {
-    const uint32_t limit = analysis_.config->uriCountLimit;
-    for (size_t cursor = 0;;) {
-      if (limit && document_.uris.size() >= limit) {
-        flag(PackageFlag::uriCountLimitReached);
-        return true;
-      }
-      XmlElement element;
-      switch (findElement(part, OfficePattern::uriStart, OfficePattern::uriEnd, element, cursor)) {
-        case XmlResult::found:  // relationships have no contents
-          break;
-        case XmlResult::empty:
-          readRelationship(element);
-          break;
-        case XmlResult::absent:
-          return true;
-        case XmlResult::malformed:
-          return false;
-      }
+    XmlTags tags(part);
+    int64_t open = 0;
+    while (tags.next()) {
+      if (tags.name() != "Relationship") continue;
+      open += int64_t{tags.opens()} - int64_t{tags.closes()};
+      if (!tags.closes())
+        readRelationship({tags.attribute("Target"), tags.attribute("Type")},
+                         tags.attribute("TargetMode") == "External");
     }
+    return !tags.broken() && open <= 0;
   }
-  void readRelationship(const XmlElement& element) {
-    std::string_view mode, target, type;
-    if (!findAttribute(element, OfficePattern::uriTargetMode, mode) || mode != "External" ||
-        !findAttribute(element, OfficePattern::uriTarget, target) ||
-        !findAttribute(element, OfficePattern::uriType, type))
-      return;
-    document_.uris.push_back({std::string(target), std::string(type)});
+  void readRelationship(ooxml_uri_s uri, bool isExternal) {
+    if (uri.type.ends_with("acrosheet")) flag(PackageFlag::macrosheetsFound);
+    if (!isExternal || isBlank(uri.target) || isBlank(uri.type)) return;
+    // Links that only readers follow mustn't hide the others.
+    const size_t limit = analysis_.config->uriCountLimit, count = document_.uris.size();
+    if (limit && count >= limit && (!uri.isLoaded() || count >= 2 * limit)) return;
+    document_.uris.push_back(std::move(uri));
     flag(PackageFlag::uriFound);
+    if (limit && count + 1 >= limit) flag(PackageFlag::uriCountLimitReached);
   }
 
   // Hands over the parts that are files of their own.
@@ -176,13 +193,15 @@ class PackageReader {
     std::set<std::string_view> compoundNames;
     for (const PackagePart* part : compounds_) compoundNames.insert(part->name);
     for (PackagePart& part : parts_) {
-      if (part.data.empty()) continue;
+      if (part.data.empty() || !part.chosen) continue;
       if (part.isMedia()) {
         document_.embeddedImages.push_back({std::string(part.name), part.data});
         flag(PackageFlag::embeddedImages);
       } else if (part.isEmbedding() && !compoundNames.count(part.name)) {
         document_.embeddedFiles.push_back({std::string(part.name), std::move(part.data)});
         flag(PackageFlag::embeddedFiles);
+      } else if (!part.isEmbedding() && fileType(part.data) == FileType::zip) {
+        document_.packages.push_back({std::string(part.name), std::move(part.data)});
       }
     }
     for (size_t i = 0; i < compounds_.size(); ++i)
@@ -197,6 +216,11 @@ class PackageReader {
 
 }  // namespace
 
+bool ooxml_uri_s::isLoaded() const {
+  constexpr std::string_view types[] = {"attachedTemplate", "oleObject", "frame", "subDocument", "aFChunk"};
+  return std::ranges::any_of(types, [this](std::string_view end) { return type.ends_with(end); });
+}
+
 OfficeResult parse_ooxml_document(std::string_view data, Analysis& analysis,
                                   std::unique_ptr<ooxml_document_s>& out) {
   if (data.empty()) return kOfficeEmpty;
@@ -204,7 +228,7 @@ OfficeResult parse_ooxml_document(std::string_view data, Analysis& analysis,
   const ZipArchive& archive = document->archive.emplace(data);
   if (archive.result() == ZipResult::outOfMemory) throw std::bad_alloc();
   const auto& parts = archive.entries();
-  if (!parts.empty() && !isPackage(parts)) return kOfficeOtherZip;
+  if (!parts.empty() && !isPackage(archive)) return kOfficeOtherZip;
 
   out = std::move(document);
   out->documentSize = static_cast<uint32_t>(data.size());

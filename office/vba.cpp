@@ -1,6 +1,7 @@
 #include "office/vba.h"
 
 #include <map>
+#include <set>
 
 #include "office/analysis.h"
 #include "office/compound.h"
@@ -47,6 +48,12 @@ class ModulesByName {
   explicit ModulesByName(std::vector<code_module_s>& modules) : modules_(modules) {
     for (size_t i = 0; i < modules.size(); ++i) places_.emplace(lower(modules[i].name), i);
   }
+  code_module_s& add(std::string_view name) {
+    places_.emplace(lower(name), modules_.size());
+    code_module_s& module = modules_.emplace_back();
+    module.name = name;
+    return module;
+  }
   // The first of either name, or null.
   code_module_s* find(std::string_view name, std::u16string_view wideName) const {
     size_t first = placeOf(name);
@@ -88,6 +95,20 @@ bool readRecord(Reader& in, ModuleRecord& module) {
          mark(0x002B);
 }
 
+// Where the list of modules begins in a "dir" stream: behind records about the project, whose texts may hold
+// what looks like one.
+size_t findList(std::string_view records) {
+  constexpr std::string_view start = "\x0F\0\2\0\0\0"sv;
+  constexpr uint16_t version = 9;  // declares four bytes and has six
+  Reader in(records);
+  while (!in.rest().starts_with(start)) {
+    uint16_t id;
+    std::string_view bytes;
+    if (!in.read(id) || !in.readCounted(bytes) || (id == version && !in.skip(2))) return records.find(start);
+  }
+  return in.offset();
+}
+
 class ProjectReader {
  public:
   ProjectReader(vba_project_s& project, const DirectoryIndex& directory, Analysis& analysis)
@@ -96,9 +117,11 @@ class ProjectReader {
   // `storage` holds the project, whose PROJECT stream has this text. False when the project is damaged.
   bool read(const compound_dir_entry_s& storage, std::string_view text) {
     listModules(text);
-    const compound_dir_entry_s* dir = directory_.find(storage, "dir"sv, EntryType::stream);
     vba_ = directory_.find(storage, "VBA"sv, EntryType::storage);
-    if (!dir || !dir->hasData() || !vba_) return false;
+    if (!vba_) return false;
+    const compound_dir_entry_s* dir = directory_.find(*vba_, "dir"sv, EntryType::stream);
+    if (!dir) dir = directory_.find(storage, "dir"sv, EntryType::stream);
+    if (!dir || !dir->hasData()) return false;
     for (const code_module_s& module : project_.modules) {
       if (compound_dir_entry_s* entry = findStream(module))
         entry->flags.set(EntryFlag::vbaStream);
@@ -113,8 +136,14 @@ class ProjectReader {
   }
 
  private:
-  void listModules(std::string_view text) {
+  bool hasRoom(std::string_view moduleName) {
     constexpr uint32_t kModuleCost = 128;  // about what a short one takes
+    if (analysis_.budget.take(kModuleCost + moduleName.size())) return true;
+    project_.flags.set(VbaProjectFlag::failedToDecompress);
+    return false;
+  }
+
+  void listModules(std::string_view text) {
     while (!text.empty()) {
       const std::string_view line = text.substr(0, text.find_first_of("\r\n"));
       text.remove_prefix(std::min(line.size() + 1, text.size()));
@@ -125,10 +154,7 @@ class ProjectReader {
         std::string_view name = line.substr(equals + 1);
         if (type == ModuleType::document) name = name.substr(0, name.find('/'));
         if (name.empty()) continue;
-        if (!analysis_.budget.take(kModuleCost + name.size())) {
-          project_.flags.set(VbaProjectFlag::failedToDecompress);
-          return;
-        }
+        if (!hasRoom(name)) return;
         code_module_s& module = project_.modules.emplace_back();
         module.type = type;
         module.name = name;
@@ -146,29 +172,32 @@ class ProjectReader {
     return find(module.alternateName);
   }
 
-  // False, with a flag, when anything is wrong or the budget is spent. What comes in costs as much as what
-  // comes out, since a stream may be made of empty chunks.
+  // False, with a flag, when anything is wrong or the budget is spent; only then `out` has what there was
+  // room for. What comes in costs as much as what comes out, since a stream may be made of empty chunks.
   bool decompress(std::string_view container, std::string& out) {
+    bool isCut = false;
     if (container.size() > 2 && container.front() == 1 && analysis_.macros.take(container.size())) {
       const VbaChunkFindings findings = decompressVbaChunks(container.substr(1), analysis_.macros, out);
       if (findings.badSignature) project_.flags.set(VbaProjectFlag::invalidHeaderChunkSignature);
       if (findings.badPlainSize) project_.flags.set(VbaProjectFlag::invalidHeaderSizePlainChunk);
       if (findings.chunkTooLong) project_.flags.set(VbaProjectFlag::invalidHeaderSizeCompressedChunk);
       if (findings.complete) return true;
+      isCut = findings.overBudget;
     }
-    out = {};
+    if (!isCut) out = {};
     project_.flags.set(VbaProjectFlag::failedToDecompress);
     return false;
   }
 
-  // Of the "dir" stream only the list of modules counts.
+  // Of the "dir" stream only the list of modules counts. Offices open all of them, also those that the
+  // PROJECT stream doesn't name.
   bool readRecords(std::string_view records) {
     constexpr size_t kListHeader = 16;
     constexpr size_t kLongestName = 128;  // in bytes; offices allow 31 characters
-    const size_t list = records.find("\x0F\0\2\0\0\0"sv);
+    const size_t list = findList(records);
     if (list == records.npos || records.size() - list < kListHeader) return false;
     const auto count = numberAt<uint16_t>(records.data() + list + 6);
-    const ModulesByName modules(project_.modules);
+    ModulesByName modules(project_.modules);
     Reader in(records, list + kListHeader);
     for (uint32_t i = 0; i < count; ++i) {
       ModuleRecord record;
@@ -178,7 +207,12 @@ class ProjectReader {
       std::u16string name = fromUtf16(record.wideName), streamName = fromUtf16(record.wideStreamName);
       code_module_s* module = modules.find(record.name, name);
       if (!module) module = modules.find(record.streamName, streamName);
-      if (!module) continue;
+      const bool isSecond = module && module->textOffset != code_module_s::kNoOffset &&
+                            (module->textOffset != record.textOffset || module->streamName != streamName);
+      if (!module || isSecond) {
+        if (!hasRoom(record.name)) break;
+        module = &modules.add(record.name);
+      }
       module->textOffset = record.textOffset;
       module->alternateName = std::move(name);
       module->streamName = std::move(streamName);
@@ -196,8 +230,8 @@ class ProjectReader {
       flag(VbaProjectFlag::missingStream);
     else if (entry->stream->size() < module.textOffset)
       flag(VbaProjectFlag::invalidOffsetStreamTooShort);
-    else
-      decompress(std::string_view(*entry->stream).substr(module.textOffset), module.source);
+    else if (!decompress(std::string_view(*entry->stream).substr(module.textOffset), module.source))
+      module.isCut = !module.source.empty();
   }
 
   vba_project_s& project_;
@@ -210,16 +244,25 @@ class ProjectReader {
 
 void readVbaProjects(compound_document_s& document, Analysis& analysis) {
   std::optional<DirectoryIndex> directory;
-  for (const compound_dir_entry_s& entry : document.directory.entries) {
-    if (!entry.isStream() || !entry.hasData() || !entry.parent || !entry.isNamed("PROJECT"sv)) continue;
+  std::set<const compound_dir_entry_s*> storages;
+  const auto read = [&](const compound_dir_entry_s& storage, std::string_view text) {
+    if (!storages.insert(&storage).second) return;
     if (!directory) directory.emplace(document.directory);
     vba_project_s project;
-    project.fullPath = entry.parent->fullPath();
-    if (ProjectReader(project, *directory, analysis).read(*entry.parent, *entry.stream)) {
+    project.fullPath = storage.fullPath();
+    if (ProjectReader(project, *directory, analysis).read(storage, text)) {
       document.vbaProjects.push_back(std::move(project));
       document.flags.set(CompoundFlag::vbaCodeFound);
     } else {
       document.flags.set(CompoundFlag::invalidVbaProject);
     }
-  }
+  };
+  for (const compound_dir_entry_s& entry : document.directory.entries)
+    if (entry.isStream() && entry.hasData() && entry.parent && entry.isNamed("PROJECT"sv))
+      read(*entry.parent, *entry.stream);
+  // The code is there without that stream, too.
+  for (const compound_dir_entry_s& entry : document.directory.entries)
+    if (entry.isStorage() && entry.parent && entry.isNamed("VBA"sv) &&
+        entry.findChild("dir"sv, EntryType::stream))
+      read(*entry.parent, {});
 }

@@ -24,10 +24,11 @@ struct code_module_s {
   static constexpr uint32_t kNoOffset = 0xFFFFFFFF;
 
   Type type = Type::module;
-  std::string name;                          // as the PROJECT stream has it
+  std::string name;                          // as the PROJECT stream has it, or the dir stream alone
   std::u16string alternateName, streamName;  // as the dir stream has them
   uint32_t textOffset = kNoOffset;
   std::string source;
+  bool isCut = false;  // the budget ended before the source
 };
 
 struct vba_project_s {

@@ -35,7 +35,8 @@ TEST(Vba, ReadsTheModulesOfAProject) {
       {{u"ThisDocument", "..." + testVbaSource("Sub AutoOpen()")},
        {u"Util", testVbaSource(longSource)},
        {u"c", testVbaSource("class")},
-       {u"Form1", testVbaSource("form")}});
+       {u"Form1", testVbaSource("form")},
+       {u"Other", testVbaSource("listed in dir alone")}});
   ASSERT_EQ(document->vbaProjects.size(), 1);
   EXPECT_TRUE(document->flags.has(CompoundFlag::vbaCodeFound));
   const vba_project_s& project = document->vbaProjects.front();
@@ -48,7 +49,8 @@ TEST(Vba, ReadsTheModulesOfAProject) {
   } expected[] = {{Type::document, "ThisDocument", "Sub AutoOpen()"},
                   {Type::module, "Util", longSource},
                   {Type::classModule, "C", "class"},
-                  {Type::baseClass, "Form1", "form"}};
+                  {Type::baseClass, "Form1", "form"},
+                  {Type::module, "Other", "listed in dir alone"}};
   ASSERT_EQ(project.modules.size(), std::size(expected));
   for (size_t i = 0; i < std::size(expected); ++i) {
     EXPECT_EQ(project.modules[i].type, expected[i].type);

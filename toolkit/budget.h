@@ -34,12 +34,12 @@ class Budget {
 // Of all attachments of a message together, so that many small ones take no longer than a few large ones.
 struct AttachmentBudget {
   Budget decoded{32 << 20};
-  Budget macros{32 << 20};  // bytes of their sources
+  Budget macros{4 << 20};  // bytes of their sources: rules search each several times
 
-  // For one of them. What sound documents take, up to 33 bytes for each of theirs, bombs beside them can't
-  // use up.
+  // For one of them. What sound documents take, up to 33 bytes for each of theirs and 8 of macros, bombs
+  // beside them can't use up.
   AttachmentBudget share(uint64_t length) {
-    const uint64_t own = 33 * length;
-    return {Budget(Budget::for_document, &decoded, own), Budget(Budget::for_document, &macros, own)};
+    return {Budget(Budget::for_document, &decoded, 33 * length),
+            Budget(Budget::for_document, &macros, 8 * length)};
   }
 };

@@ -7,7 +7,7 @@
 #include "toolkit/budget.h"
 
 // Bytes of macro sources that are decoded for one attachment, with all documents in it.
-inline constexpr uint64_t kMacroSources = 16 << 20;
+inline constexpr uint64_t kMacroSources = 8 << 20;
 
 struct VbaChunkFindings {
   bool complete = true;  // else one of the two below, or damage inside a chunk, cut the text short

@@ -1,7 +1,54 @@
 #include "toolkit/xml.h"
 
+#include <algorithm>
+#include <charconv>
+
 #include "toolkit/ascii.h"
 #include "toolkit/escapes.h"
+#include "toolkit/reader.h"
+
+using namespace std::string_view_literals;
+
+namespace {
+
+size_t nameLength(std::string_view text) {
+  return static_cast<size_t>(
+      std::find_if(text.begin(), text.end(),
+                   [](char c) { return isSpace(c) || c == '=' || c == '/' || c == '>'; }) -
+      text.begin());
+}
+
+void skipBlanks(std::string_view& text) {
+  text.remove_prefix(static_cast<size_t>(std::find_if_not(text.begin(), text.end(), isSpace) - text.begin()));
+}
+
+// Where the tag ends that a text begins with, or npos. Quoted values may hold any character.
+size_t tagEnd(std::string_view text) {
+  for (size_t at = 0; (at = text.find_first_of("\"'>", at)) != text.npos; ++at) {
+    if (text[at] == '>') return at;
+    at = text.find(text[at], at + 1);
+    if (at == text.npos) break;
+  }
+  return text.npos;
+}
+
+std::string undoReferences(std::string_view text) {
+  std::string plain;
+  for (size_t at; (at = text.find("&#")) != text.npos;) {
+    plain += text.substr(0, at);
+    text.remove_prefix(at);
+    const bool hex = text.size() > 2 && text[2] == 'x';
+    const char* const digits = text.data() + (hex ? 3 : 2);
+    uint32_t code = 0;
+    const auto [end, error] = std::from_chars(digits, text.data() + text.size(), code, hex ? 16 : 10);
+    const bool known = error == std::errc() && end != text.data() + text.size() && *end == ';' && code < 0x80;
+    plain += known ? static_cast<char>(code) : '&';
+    text.remove_prefix(known ? static_cast<size_t>(end + 1 - text.data()) : 1);
+  }
+  return plain += text;
+}
+
+}  // namespace
 
 std::string xmlStartTag(std::string_view element) {
   return "<(" + std::string(element) + R"re()(\s|[/>]|$))re";
@@ -76,4 +123,63 @@ XmlResult findAttribute(std::string_view attributes, const Pattern& attribute, s
   if (isBlank(rest.substr(0, length))) return XmlResult::empty;
   out = rest.substr(0, length);
   return XmlResult::found;
+}
+
+bool XmlTags::next() {
+  constexpr std::pair<std::string_view, std::string_view> passed[] = {
+      {"!--", "-->"}, {"![CDATA[", "]]>"}, {"?", "?>"}, {"!", ">"}};
+  for (size_t open; (open = rest_.find('<')) != rest_.npos;) {
+    rest_.remove_prefix(open + 1);
+    const auto* const section =
+        std::ranges::find_if(passed, [&](const auto& mark) { return rest_.starts_with(mark.first); });
+    const bool isTag = section == std::end(passed);
+    const size_t end = isTag ? tagEnd(rest_) : rest_.find(section->second, section->first.size());
+    broken_ = end == rest_.npos;
+    if (broken_) break;
+    if (isTag) {
+      std::string_view tag = rest_.substr(0, end);
+      closing_ = tag.starts_with('/');
+      if (closing_) tag.remove_prefix(1);
+      empty_ = tag.ends_with('/');
+      if (empty_) tag.remove_suffix(1);
+      name_ = tag.substr(0, nameLength(tag));
+      attributes_ = tag.substr(name_.size());
+      name_.remove_prefix(name_.find(':') + 1);
+      rest_.remove_prefix(end + 1);
+      return true;
+    }
+    rest_.remove_prefix(end + section->second.size());
+  }
+  rest_ = {};
+  return false;
+}
+
+std::string XmlTags::attribute(std::string_view name) const {
+  for (std::string_view rest = attributes_; skipBlanks(rest), !rest.empty();) {
+    const std::string_view found = rest.substr(0, nameLength(rest));
+    rest.remove_prefix(found.size());
+    skipBlanks(rest);
+    if (!rest.starts_with('=')) break;
+    rest.remove_prefix(1);
+    skipBlanks(rest);
+    if (rest.empty() || (rest.front() != '"' && rest.front() != '\'')) break;
+    const size_t end = rest.find(rest.front(), 1);
+    if (end == rest.npos) break;
+    if (found == name) return undoReferences(rest.substr(1, end - 1));
+    rest.remove_prefix(end + 1);
+  }
+  return {};
+}
+
+bool xmlFromUtf16(std::string_view text, std::string& out) {
+  const bool little = text.starts_with("\xFF\xFE<\0"sv) || text.starts_with("<\0?\0"sv);
+  if (!little && !text.starts_with("\xFE\xFF\0<"sv) && !text.starts_with("\0<\0?"sv)) return false;
+  std::string plain;
+  plain.reserve(text.size() / 2);
+  for (; text.size() >= 2; text.remove_prefix(2)) {
+    const auto unit = numberAt<uint16_t>(text.data(), little ? std::endian::little : std::endian::big);
+    if (unit != 0xFEFF) plain += unit < 0x80 ? static_cast<char>(unit) : '?';
+  }
+  out = std::move(plain);
+  return true;
 }

@@ -1,4 +1,5 @@
-// Finds single elements in XML texts without parsing them: no entities, no namespaces, no nesting.
+// Finds single elements in XML texts without parsing them: no entities, no namespaces, no nesting. Where a
+// sender may hide something from such a search, XmlTags reads the tags as parsers do.
 #pragma once
 
 #include <cstdint>
@@ -38,3 +39,27 @@ XmlResult findElements(std::string_view text, const Pattern& startTag, const Pat
 
 // The value of an attribute, without its quotes; empty when it is blank.
 XmlResult findAttribute(std::string_view attributes, const Pattern& attribute, std::string_view& out);
+
+// The tags of a text, one after the other.
+class XmlTags {
+ public:
+  explicit XmlTags(std::string_view text) : rest_(text) {}
+
+  // False behind the last one, and at one that doesn't end.
+  bool next();
+
+  std::string_view name() const { return name_; }  // without a prefix
+  bool opens() const { return !closing_ && !empty_; }
+  bool closes() const { return closing_; }
+  bool broken() const { return broken_; }
+  // The value of an attribute, its character references of ASCII undone; empty without one.
+  std::string attribute(std::string_view name) const;
+
+ private:
+  std::string_view rest_;
+  std::string_view name_, attributes_;
+  bool closing_ = false, empty_ = false, broken_ = false;
+};
+
+// A text in UTF-16 as ASCII, with "?" for what isn't; false, and `out` untouched, for any other text.
+bool xmlFromUtf16(std::string_view text, std::string& out);

@@ -81,4 +81,31 @@ TEST(XmlTest, FindsAttributes) {
   }
 }
 
+TEST(XmlTest, ReadsTagsAsParsersDo) {
+  const struct {
+    const char* text;
+    const char* found;  // the names, and each value of "t"
+  } cases[] = {
+      {"<a t='1'/><b><c t=\"2\"></c>", "a1 b c2 /c "},
+      {"<x:a x:t='no' t = '1' u=''/>", "a1 "},
+      {"<a u='t=\"no\">' t='>\\'/><b/>", "a>\\ b "},
+      {"<?xml t='no'?><!DOCTYPE a><!-- <b> --><![CDATA[<b>]]><a\nt\n=\n'1'>", "a1 "},
+      {"<a t='&#104;&#x74;&#1234;&amp;&#'/>", "aht&#1234;&amp;&# "},
+      {"<a t='1' <b t='2'/>", "a1 "},
+      {"<a/><b t='", "a broken"},
+      {"<a/><!-- <b/>", "a broken"},
+  };
+  for (const auto& c : cases) {
+    std::string found;
+    XmlTags tags(c.text);
+    while (tags.next()) ((found += tags.closes() ? "/" : "") += tags.name()) += tags.attribute("t") + " ";
+    EXPECT_EQ(found + (tags.broken() ? "broken" : ""), c.found) << c.text;
+  }
+  std::string ascii = "x";
+  EXPECT_TRUE(xmlFromUtf16(std::string_view("\xFF\xFE<\0\x39\x20>\0", 8), ascii));
+  EXPECT_EQ(ascii, "<?>");
+  EXPECT_TRUE(xmlFromUtf16(std::string_view("\0<\0?", 4), ascii));
+  EXPECT_FALSE(xmlFromUtf16("<?", ascii));
+}
+
 }  // namespace
