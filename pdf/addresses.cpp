@@ -119,15 +119,11 @@ std::string_view find_email(std::string_view text) {
 }
 
 void extract_dictionary_uris(pdf_document_s& document, pdf_object_s& object) {
+  if (document.flags.has(PdfFlag::uriCountLimitReached)) return;
   std::string_view text = object.dictionary;
-  while (text.find("/URI") != text.npos && !uriLimitReached(document)) {
-    // Behind each may stand a reference to all objects there are.
-    if (!document.budget.take(32 * uint64_t{document.objects.size()})) {
-      document.flags.set(PdfFlag::uriCountLimitReached);
-      return;
-    }
-    const auto found = document_extract_all_string_values(document, &object, text, PdfPattern::uriToken);
-    if (!found) return;
+  while (const auto found =
+             document_extract_all_string_values(document, &object, text, PdfPattern::uriToken)) {
+    if (uriLimitReached(document)) return;
     for (const auto& string : found->strings) {
       if (string.text.starts_with("textedit:///")) {
         document.flags.set(PdfFlag::texteditUriFound);
@@ -143,7 +139,7 @@ void extract_dictionary_uris(pdf_document_s& document, pdf_object_s& object) {
 
 void extract_raw_object_uri(pdf_document_s& document, pdf_object_s& object) {
   if (!object.plain() || object.flags.has(PdfObjectFlag::uri)) return;
-  const std::string_view text = afterSpace(object.body);
+  const std::string_view text = contentOf(object.body);
   if (!text.starts_with("(http") && !text.starts_with("(mailto")) return;
   if (uriLimitReached(document)) return;
   const std::string_view string = text.substr(1);

@@ -26,8 +26,7 @@ void object_add_suspicious_option(pdf_object_s& object, const std::string& name)
 
 // Counts the keys that the settings name. Those in literal strings don't count.
 void countKeys(pdf_document_s& document, pdf_object_s& object) {
-  auto& keys = document.countedKeys;
-  std::set<size_t> suspicious;
+  std::set<const pdf_count_dict_key_s*> suspicious;
   std::string_view text = object.dictionary;
   while (true) {
     const size_t at = text.find_first_of("/(");
@@ -41,16 +40,25 @@ void countKeys(pdf_document_s& document, pdf_object_s& object) {
     }
     const std::string_view name = PdfCursor(text).name();
     text.remove_prefix(name.size() + 1);
-    for (size_t i = 0; i < keys.size(); ++i) {
-      if (keys[i].name != name) continue;
-      ++keys[i].count;
-      if (keys[i].suspicious) suspicious.insert(i);
+    for (pdf_count_dict_key_s& key : document.countedKeys) {
+      if (key.name != name) continue;
+      ++key.count;
+      if (key.suspicious) suspicious.insert(&key);
     }
   }
-  for (const size_t i : suspicious) object_add_suspicious_option(object, keys[i].name);
+  for (const auto* key : suspicious) object_add_suspicious_option(object, key->name);
   if (object.flags.has(PdfObjectFlag::suspiciousOptionFound))
     document.flags.set(PdfFlag::suspiciousOptionFound);
   if (object.flags.has(PdfObjectFlag::keywordJavascript)) document.flags.set(PdfFlag::containsJavascript);
+}
+
+void extractLinks(pdf_document_s& document) {
+  const pdf_config_s& config = *document.config;
+  for (pdf_object_s& object : document.objects) {
+    if (config.convertHexString) process_hex_encoded_string(document, object, true);
+    if (config.detectDictUri) extract_dictionary_uris(document, object);
+    if (config.detectRawObjectUri) extract_raw_object_uri(document, object);
+  }
 }
 
 void checkStreamSize(pdf_document_s& document, pdf_object_s& object) {
@@ -67,11 +75,10 @@ void checkStreamSize(pdf_document_s& document, pdf_object_s& object) {
 void process_all_objects(pdf_document_s& document) {
   const pdf_config_s& config = *document.config;
   const bool readable = !document.flags.has(PdfFlag::encryptedFile);
+  if (readable) extractLinks(document);  // first, so that nothing else can use up the budget before
   ScriptExtractor scripts(document);
   for (pdf_object_s& object : document.objects) {
     if (!object.dictionary.empty()) {
-      if (readable && config.convertHexString) process_hex_encoded_string(document, object, true);
-      if (readable && config.detectDictUri) extract_dictionary_uris(document, object);
       if (config.extractNumberPages) readPages(document, object);
       if (config.countDictionary) countKeys(document, object);
     }
@@ -81,7 +88,6 @@ void process_all_objects(pdf_document_s& document) {
     if (readable && config.extractJavaScript) scripts.extract(object);
     if (readable && config.extractLocalCommand) extract_local_command(document, object);
     if (config.extractImageInfo) check_image(object);
-    if (readable && config.detectRawObjectUri) extract_raw_object_uri(document, object);
   }
   if (config.findVersionMismatch) find_version_mismatch(document);
   if (config.detectVulnerabilities) pdf_find_vulnerabilities(document);

@@ -1,5 +1,5 @@
 // Reads along a text as the patterns of the analyser would, but much faster than the regular-expression
-// engine. Like there, a repetition takes at most 1000 characters.
+// engine. Like there, a repetition takes at most 1000 characters, but for white space, which hides nothing.
 #pragma once
 
 #include <string_view>
@@ -16,7 +16,7 @@ class PdfCursor {
   size_t offset() const { return offset_; }
   std::string_view rest() const { return text_.substr(offset_); }
 
-  std::string_view spaces() { return run(isSpace); }
+  std::string_view spaces() { return run(isSpace, text_.size()); }
   std::string_view digits() { return run(isDigit); }
   bool pass(std::string_view word) {
     if (!rest().starts_with(word)) return false;
@@ -50,14 +50,14 @@ class PdfCursor {
   }
 
   static constexpr bool endsName(char c) {
-    return isSpace(c) || std::string_view("/<>[](%").find(c) != std::string_view::npos;
+    return isSpace(c) || c == '/' || c == '<' || c == '>' || c == '[' || c == ']' || c == '(' || c == '%';
   }
 
  private:
   template <class Test>
-  std::string_view run(Test test) {
+  std::string_view run(Test test, size_t longest = most) {
     const size_t begin = offset_;
-    const size_t limit = begin + std::min(most, text_.size() - begin);
+    const size_t limit = begin + std::min(longest, text_.size() - begin);
     while (offset_ < limit && test(text_[offset_])) ++offset_;
     return text_.substr(begin, offset_ - begin);
   }
@@ -76,4 +76,12 @@ constexpr std::string_view afterSpace(std::string_view text) {
   size_t i = 0;
   while (i < text.size() && isSpace(text[i])) ++i;
   return text.substr(i);
+}
+
+// Without the white space and comments in front.
+constexpr std::string_view contentOf(std::string_view text) {
+  text = afterSpace(text);
+  while (text.starts_with('%'))
+    text = afterSpace(text.substr(std::min(text.find_first_of("\r\n"), text.size())));
+  return text;
 }

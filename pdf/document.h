@@ -162,6 +162,7 @@ struct pdf_stream_s {
 // The views are of bytes that the document keeps as long as it lives, also when the dictionary is rewritten.
 struct pdf_object_s {
   pdf_object_id_s id;
+  uint32_t depth = 0;     // object streams around it
   std::string_view body;  // from behind "obj" to the end keyword
   std::string_view
       dictionary;  // between "<<" and ">>", comments and "#" escapes undone; empty: there is none
@@ -318,10 +319,14 @@ struct pdf_document_s {
   // For the analysis.
   const std::shared_ptr<const pdf_config_s> config;
   const std::string source;
-  Budget budget;  // of bytes decoded or put together
+  Budget budget;                         // of bytes decoded or put together
+  Budget references{16 << 20, &budget};  // bytes read anew because objects refer to them
 
-  // Keeps a text that was rewritten.
-  std::string_view keep(std::string text) { return rewritten_.emplace_back(std::move(text)); }
+  // Keeps a text that was rewritten. Nothing when the budget has no room for it.
+  std::optional<std::string_view> keep(std::string text) {
+    if (!budget.take(text.size())) return {};
+    return rewritten_.emplace_back(std::move(text));
+  }
 
  private:
   friend pdf_object_s& document_object_add(pdf_document_s& document, pdf_object_s object);

@@ -87,7 +87,7 @@ ScriptExtractor::Code ScriptExtractor::fromReference(const pdf_object_s& object)
 ScriptExtractor::Code ScriptExtractor::fromString(pdf_object_s& object) {
   const auto text =
       document_extract_string_value(&document_, &object, object.dictionary, PdfPattern::jsToken);
-  if (!text || isBlank(*text)) return {};
+  if (!text) return {};
   object.flags.set(PdfObjectFlag::javascriptDictionary);
   document_.flags.set(PdfFlag::javascriptDictionaryDirect);
   return pdf_javascript_code_s{&object, copy(*text), "JavaScript dictionary",
@@ -134,7 +134,7 @@ void ScriptExtractor::assign(std::string& code, std::string_view variable, std::
 }
 
 void ScriptExtractor::addSubject(std::string& code) {
-  if (!pdf_regexp_get(PdfPattern::javascriptVariableSubject).find(code)) return;
+  if (!holds(code, "this.subject")) return;
   if (!subject_) {
     subject_.emplace();
     for (pdf_object_s& object : document_.objects) {
@@ -151,9 +151,9 @@ void ScriptExtractor::addSubject(std::string& code) {
 }
 
 void ScriptExtractor::addRawValue(std::string& code) {
-  const auto use = pdf_regexp_get(PdfPattern::javascriptVariableRawvalue).find(code);
-  if (!use) return;
-  const std::string name(nameBefore(code, use->end - use->whole.size()));
+  const size_t use = find_text(code, ".rawValue");
+  if (use == npos) return;
+  const std::string name(nameBefore(code, use));
   if (!name.empty() && name.size() <= PdfCursor::most) assign(code, name, rawValue(name));
 }
 

@@ -16,7 +16,7 @@ bool hasOption(const pdf_object_s& object, std::string_view name) {
 std::string_view usableString(pdf_document_s& document, const pdf_object_s& object, std::string_view text,
                               PdfPattern key) {
   const auto value = document_extract_string_value(&document, &object, text, key);
-  return value && value->size() >= 3 && !isBlank(*value) ? *value : std::string_view();
+  return value && value->size() >= 3 ? *value : std::string_view();
 }
 
 void addCommand(pdf_document_s& document, pdf_object_s& object, std::string_view application,

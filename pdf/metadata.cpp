@@ -23,7 +23,7 @@ void extract_metadata(pdf_document_s& document) {
     for (const auto& field : fields) {
       if (!field.value.empty()) continue;
       const auto value = document_extract_string_value(&document, info, info->dictionary, field.key);
-      if (!value || isBlank(*value)) continue;
+      if (!value) continue;
       field.value = *value;
       ++metadata.count;
     }

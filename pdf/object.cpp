@@ -142,12 +142,14 @@ std::string_view readDictionary(pdf_document_s& document, pdf_object_s& object) 
 }
 
 void tellOptions(pdf_object_s& object) {
-  const auto tell = [&](PdfPattern key, PdfObjectFlag flag) {
-    if (pdf_regexp_get(key).find(object.dictionary)) object.flags.set(flag);
-  };
-  tell(PdfPattern::encryptToken, PdfObjectFlag::encryptedDocument);
-  tell(PdfPattern::linearizedOption, PdfObjectFlag::linearizedDocument);
-  tell(PdfPattern::decodeParmsOption, PdfObjectFlag::decodeParams);
+  const std::string_view dictionary = object.dictionary;
+  for (size_t i = dictionary.find('/'); i != dictionary.npos; i = dictionary.find('/', i + 1)) {
+    PdfCursor cursor(dictionary.substr(i));
+    const std::string_view name = cursor.name();
+    if (name == "Linearized") object.flags.set(PdfObjectFlag::linearizedDocument);
+    if (name == "DecodeParms" || name == "FDecodeParms") object.flags.set(PdfObjectFlag::decodeParams);
+    if (name == "Encrypt" && !cursor.spaces().empty()) object.flags.set(PdfObjectFlag::encryptedDocument);
+  }
 }
 
 // Reads the filters of the object's stream, and tells what they mean for the object.
@@ -203,14 +205,14 @@ PdfPlainDictionary plain_dictionary(pdf_document_s& document, std::string_view t
   if (document.config->convertHexDict) {
     Unescaped unescaped = decode_hex_to_str(text, true);
     if (unescaped.escapes) {
-      plain.text = document.keep(std::move(unescaped.text));
+      plain.text = document.keep(std::move(unescaped.text)).value_or(text);
       plain.escapes = unescaped.escapes;
       plain.percent = escapes_percent(plain.escapes, plain.text.size());
     }
   }
   if (document.config->removeDictComment) {
     if (auto without = remove_comments(plain.text)) {
-      plain.text = document.keep(std::move(*without));
+      plain.text = document.keep(std::move(*without)).value_or(plain.text);
       plain.hadComment = true;
     }
   }

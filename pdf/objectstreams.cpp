@@ -5,6 +5,8 @@
 
 namespace {
 
+constexpr uint32_t deepest = 5;  // object streams within object streams; readers don't look into any
+
 struct Packed {
   uint32_t number;
   uint64_t offset;  // in the stream
@@ -24,16 +26,9 @@ std::vector<Packed> readIndex(std::string_view data, uint32_t count, uint32_t fi
   return index;
 }
 
-// Without white space and comments in front.
-std::string_view contentOf(std::string_view text) {
-  text = afterSpace(text);
-  while (text.starts_with('%'))
-    text = afterSpace(text.substr(std::min(text.find_first_of("\r\n"), text.size())));
-  return text;
-}
-
 // Adds the objects that the index tells of. False when one is not where it should be.
-bool unpack(pdf_document_s& document, std::string_view data, const std::vector<Packed>& index) {
+bool unpack(pdf_document_s& document, std::string_view data, const std::vector<Packed>& index,
+            uint32_t depth) {
   const uint32_t limit = document.config->objectCountLimit;
   for (size_t i = 0; i < index.size(); ++i) {
     if (limit && document.objects.size() >= limit) {
@@ -46,7 +41,11 @@ bool unpack(pdf_document_s& document, std::string_view data, const std::vector<P
         contentOf(data.substr(static_cast<size_t>(begin), static_cast<size_t>(end - begin)));
     constexpr std::string_view starts = "(+-./<[fnt0123456789";
     if (body.empty() || starts.find(body.front()) == starts.npos) return false;
-    document_object_add(document, parse_object(document, body, {index[i].number, 0}, {}));
+    // To look for all its keys costs as much again as to unpack it.
+    if (!document.budget.take(body.size())) return true;
+    pdf_object_s object = parse_object(document, body, {index[i].number, 0}, {});
+    object.depth = depth;
+    document_object_add(document, std::move(object));
   }
   return true;
 }
@@ -58,7 +57,7 @@ void parse_object_streams(pdf_document_s& document) {
   // Objects that are added on the way may be such streams too.
   for (size_t i = 0; i < document.objects.size(); ++i) {
     pdf_object_s& object = document.objects[i];
-    if (object.type != PdfType::objStm) continue;
+    if (object.type != PdfType::objStm || object.depth == deepest) continue;
     decode_object(document, object);
     const std::string_view data = object.data();
     if (!data.data()) continue;
@@ -72,7 +71,7 @@ void parse_object_streams(pdf_document_s& document) {
     if (!first) continue;
     // One entry more than may still be added, to know where the last of them ends.
     const uint64_t most = limit ? limit - std::min<uint64_t>(limit, document.objects.size()) + 1 : UINT32_MAX;
-    if (!unpack(document, data, readIndex(data, *count, *first, most))) {
+    if (!unpack(document, data, readIndex(data, *count, *first, most), object.depth + 1)) {
       object.flags.set(PdfObjectFlag::malformedObj);
     }
   }

@@ -32,7 +32,7 @@ class PageTexts {
       tell(*note);
       const auto text =
           document_extract_string_value(&document_, note, note->dictionary, PdfPattern::tokenContents);
-      if (text && text->size() >= 3 && !isBlank(*text)) add(*note, number, *text);
+      if (text && text->size() >= 3) add(*note, number, *text);
     }
   }
 

@@ -123,8 +123,21 @@ constexpr PatternTable::Row rows[] = {
 };
 static_assert(std::size(rows) == kPdfPatterns);
 
+constexpr auto keys = [] {
+  std::array<PdfKey, kPdfPatterns> all;
+  for (size_t i = 0; i < all.size(); ++i) {
+    const std::string_view text = rows[i].pattern, name = text.substr(0, text.find('\\'));
+    all[i] = {name, text.substr(name.size()).starts_with(R"(\s+)")};
+  }
+  return all;
+}();
+
 }  // namespace
 
 const PatternTable& pdf_patterns() {
   return lasting([] { return std::make_unique<const PatternTable>(rows); });
+}
+
+PdfKey pdf_key(PdfPattern pattern) {
+  return keys[static_cast<size_t>(pattern)];
 }

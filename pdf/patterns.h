@@ -121,3 +121,10 @@ const PatternTable& pdf_patterns();
 inline const Pattern& pdf_regexp_get(PdfPattern pattern) {
   return pdf_patterns()[static_cast<size_t>(pattern)];
 }
+
+// The key that a pattern such as "/Type\s*" stands for, and whether white space has to follow it.
+struct PdfKey {
+  std::string_view name;
+  bool spaced;
+};
+PdfKey pdf_key(PdfPattern pattern);

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <ctime>
 #include <random>
 
 #include "pdf/patterns.h"
@@ -29,7 +30,16 @@ TEST(Pdf, WithoutInputNothingIsWritten) {
   document_free(nullptr);
 }
 
-// Each took minutes or gigabytes once the work or memory grew faster than the file.
+// Many dictionaries of one text, packed.
+std::string packedDictionaries(const std::string& text) {
+  const std::string dictionary = "<<" + copies(text, 14000 / text.size()) + ">>";
+  std::string all;
+  for (int i = 0; i < 1000; ++i)
+    all += streamObject(i, "/Type/ObjStm/N 1/First 4/Filter/Fl", deflated("9 0 " + dictionary));
+  return all;
+}
+
+// Each took seconds, minutes or gigabytes once the work or memory grew faster than the file.
 TEST(Pdf, HostileDocumentsAreAnalysedSoon) {
   const std::string objects = copies("7 0 obj 5 endobj ", 9000);
   const std::string index = "/Index[" + copies("0 9999 ", 140) + "]";
@@ -64,12 +74,25 @@ TEST(Pdf, HostileDocumentsAreAnalysedSoon) {
       streamObject(1, "/Type/XRef/W[0 0 0]/Size 2147483647", "abc"),
       objects + streamObject(1, "/Type/XRef/W[0 0 1]/Size 9" + index, std::string(400000, '\0')),
       streamObject(1, "/Type/ObjStm/N 2147483647/First 4", copies("1 1 ", 100000)),
+      "9 0 obj" + copies("<</Type/ObjStm/N 1/First 4>>stream\n7 0 ", 9000) + "(x)" + copies("<s", 170000),
+      object(7, "<</O<</F(x)" + copies("/S ", 4800) + "/GoToR >>>>") +
+          copies(object(8, "<</GoToR 1/AA 7 0 R/S/F/O>>"), 3000),
+      object(7, "(" + std::string(600000, ' ') + ")") +
+          copies(object(8, "<</JS 7 0 R/Launch 1/NewWindow true/F 7 0 R>>"), 9000),
+      object(7, "(textedit:///" + std::string(600000, ' ') + ")") + copies(object(8, "<</URI 7 0 R>>"), 9000),
+      object(7, "<<" + copies("/F", 7000) + ">>") + copies(object(8, "<</Type/Filespec/EF 7 0 R>>"), 9000),
+      packedDictionaries("/URI(()"),
+      packedDictionaries("/JS"),
+      packedDictionaries("<4141          "),
+      packedDictionaries("mailto:%"),
   };
+  const std::clock_t begin = std::clock();
   for (const std::string& text : cases) {
     pdf_document_s* document = nullptr;
     EXPECT_EQ(parse(document, text), PDF_OK) << text.substr(0, 60);
     document_free(document);
   }
+  EXPECT_LT((std::clock() - begin) / CLOCKS_PER_SEC, 20);  // they take one, and ten under a sanitizer
 }
 
 // Whatever is overwritten, nothing is read outside the data. (The sanitizers would tell.)

@@ -3,7 +3,6 @@
 #include <cstring>
 
 #include "pdf/document.h"
-#include "pdf/patterns.h"
 #include "toolkit/ascii.h"
 
 namespace {
@@ -105,6 +104,19 @@ Unescaped decode_octal_to_str(std::string_view text) {
       text, [&](size_t i) { return text.find('\\', i); }, escapeAt, isText);
 }
 
+std::string_view hex_string(std::string_view text, bool onlyPrintable) {
+  if (!text.starts_with('<')) return {};
+  size_t digits = 0;
+  for (size_t i = 1; i < text.size(); ++i) {
+    if (text[i] == '>' && digits > 1) return text.substr(0, i + 1);
+    if (isSpace(text[i])) continue;
+    const int value = hexValue(text[i]);
+    if (value < 0 || (onlyPrintable && digits % 2 == 0 && value > 7)) break;
+    ++digits;
+  }
+  return {};
+}
+
 std::string decode_hex_encoded_string(std::string_view text) {
   std::string out;
   int high = -1;  // the first digit of a pair
@@ -136,25 +148,23 @@ std::string decode_hex_encoded_string(std::string_view text) {
 
 void process_hex_encoded_string(pdf_document_s& document, pdf_object_s& object, bool onlyPrintable) {
   const std::string_view dictionary = object.dictionary;
-  if (dictionary.find('<') == dictionary.npos) return;
-  const auto strings =
-      pdf_regexp_get(onlyPrintable ? PdfPattern::onlyPrintableHexEncodedString : PdfPattern::hexEncodedString)
-          .findAll(dictionary);
-  if (strings.empty()) return;
-  document.flags.set(PdfFlag::hexEncodedString);
-  object.flags.set(PdfObjectFlag::hexEncodedString);
-
   std::string out;
   size_t copied = 0;
-  for (const std::string_view string : strings) {
-    const auto at = static_cast<size_t>(string.data() - dictionary.data());
+  uint32_t replaced = 0;
+  for (size_t at = dictionary.find('<'); at != dictionary.npos; at = dictionary.find('<', at + 1)) {
+    const std::string_view string = hex_string(dictionary.substr(at), onlyPrintable);
+    if (string.empty()) continue;
     out.append(dictionary, copied, at - copied) += decode_hex_encoded_string(string);
     copied = at + string.size();
+    ++replaced;
   }
+  if (!replaced) return;
+  document.flags.set(PdfFlag::hexEncodedString);
+  object.flags.set(PdfObjectFlag::hexEncodedString);
   out.append(dictionary, copied);
-  object.dictionary = document.keep(std::move(out));
-  object.hexStringsReplaced += static_cast<uint32_t>(strings.size());
-  document.hexStringsReplaced += static_cast<uint32_t>(strings.size());
+  object.dictionary = document.keep(std::move(out)).value_or(dictionary);
+  object.hexStringsReplaced += replaced;
+  document.hexStringsReplaced += replaced;
 }
 
 std::optional<std::string> remove_comments(std::string_view text) {

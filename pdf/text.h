@@ -25,6 +25,9 @@ Unescaped decode_hex_to_str(std::string_view text, bool dictionary);
 // "\101".
 Unescaped decode_octal_to_str(std::string_view text);
 
+// The hexadecimal string, at least two digits long, that a text begins with, "<" and ">" included; null when
+// there is none. `onlyPrintable`: all its bytes have to be below 128.
+std::string_view hex_string(std::string_view text, bool onlyPrintable);
 // A hexadecimal string with its "<" and ">" as a literal one with its parentheses.
 std::string decode_hex_encoded_string(std::string_view text);
 // Makes literal strings of the hexadecimal ones of the object's dictionary, or only of those whose bytes are

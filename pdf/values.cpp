@@ -1,11 +1,12 @@
 #include "pdf/values.h"
 
-#include "pdf/cursor.h"
 #include "pdf/object.h"
 #include "pdf/text.h"
 #include "toolkit/escapes.h"
 
 namespace {
+
+constexpr size_t kObject = 64;  // bytes that a look at an object counts
 
 std::optional<uint32_t> numberAt(std::string_view text) {
   PdfCursor cursor(text);
@@ -14,13 +15,46 @@ std::optional<uint32_t> numberAt(std::string_view text) {
   return digits.empty() ? std::nullopt : std::optional(numberOf(digits));
 }
 
-// The literal string that the text begins with after white space. One without an end is none.
-std::optional<std::string_view> stringAt(std::string_view text) {
-  PdfCursor cursor(text);
-  cursor.spaces();
-  if (!cursor.pass("(")) return {};
-  const size_t end = find_end_string(cursor.rest());
-  return end == text.npos ? std::nullopt : std::optional(cursor.rest().substr(0, end));
+struct String {
+  std::string_view text;
+  size_t end;  // offset behind it
+};
+
+// The string that the text begins with after white space; one without an end is none. Of a hexadecimal one
+// the document keeps what it stands for; without a document only literal ones count.
+std::optional<String> stringAt(pdf_document_s* document, std::string_view text) {
+  const std::string_view string = afterSpace(text);
+  const size_t begin = text.size() - string.size();
+  if (string.starts_with('(')) {
+    const size_t length = find_end_string(string.substr(1));
+    if (length == text.npos) return {};
+    return String{string.substr(1, length), begin + length + 2};
+  }
+  const std::string_view digits = document ? hex_string(string, false) : std::string_view();
+  if (digits.empty()) return {};
+  const auto literal = document->keep(decode_hex_encoded_string(digits));
+  if (!literal) return {};
+  return String{literal->substr(1, literal->size() - 2), begin + digits.size()};
+}
+
+// Passes a key with the white space behind it.
+bool passKey(PdfCursor& cursor, PdfPattern pattern, PdfKey key) {
+  if (pattern == PdfPattern::openOrCloseDictBegin) return cursor.pass("/O") || cursor.pass("/C");
+  if (!cursor.pass(key.name)) return false;
+  const bool spaced = !cursor.spaces().empty();
+  if (pattern == PdfPattern::launchToken) {
+    if (cursor.pass("/Win") || cursor.pass("/Mac") || cursor.pass("/Unix")) cursor.spaces();
+  }
+  return spaced || !key.spaced;
+}
+
+// The object behind a reference that stands in `object`, or null.
+pdf_object_s* follow(pdf_document_s& document, const pdf_object_s* object, pdf_object_id_s id,
+                     PdfWanted wanted) {
+  if (object && id == object->id) return nullptr;
+  pdf_object_s* referred = document_get_object(document, id, wanted);
+  if (!referred) document.flags.set(PdfFlag::objectLookupNotFound);
+  return referred;
 }
 
 // The places where the value of a key may stand: behind each occurrence of it, or in the object that is
@@ -30,21 +64,18 @@ class Places {
   Places(pdf_document_s* document, const pdf_object_s* object, std::string_view text, PdfPattern key)
       : document_(document), object_(object), text_(text), key_(key) {}
 
-  // Null when there are no more. Also behind a reference that leads nowhere, so that nothing else is taken
-  // for the value.
+  // Null when there are no more.
   std::string_view next() {
-    const auto token = find_token(key_, text_);
-    if (!token) return {};
-    text_.remove_prefix(token->end);
-    const auto reference = document_ ? object_parse_reference(text_) : std::nullopt;
-    if (!reference || !reference->id.number) return text_;
-    if (object_ && reference->id == object_->id) return {};
-    const pdf_object_s* referred = document_get_object(*document_, reference->id, PdfWanted::neither);
-    if (!referred) {
-      document_->flags.set(PdfFlag::objectLookupNotFound);
-      return {};
+    while (const auto token = find_token(key_, text_)) {
+      text_.remove_prefix(token->end);
+      const auto reference = document_ ? object_parse_reference(text_) : std::nullopt;
+      if (!reference || !reference->id.number) return text_;
+      const pdf_object_s* referred = follow(*document_, object_, reference->id, PdfWanted::neither);
+      if (!referred || !document_->references.take(referred->body.size())) continue;
+      const std::string_view content = contentOf(referred->body);
+      if (!content.empty()) return content;
     }
-    return referred->body;
+    return {};
   }
 
  private:
@@ -66,14 +97,17 @@ std::vector<pdf_object_s*> objectsWith(pdf_document_s& document, Test test) {
 }  // namespace
 
 std::optional<PdfToken> find_token(PdfPattern pattern, std::string_view text) {
-  size_t from = 0;  // no string is open there
-  while (const auto match = pdf_regexp_get(pattern).find(text.substr(from))) {
-    const size_t end = from + match->end, begin = end - match->whole.size();
-    const size_t open = openString(text.substr(from, begin - from));
-    if (open == text.npos) return PdfToken{begin, end};
-    const size_t length = findUnescaped(text.substr(from + open), ')');
-    if (length == text.npos) break;
-    from += open + length + 1;
+  const PdfKey key = pdf_key(pattern);
+  const char letter = pattern == PdfPattern::openOrCloseDictBegin ? '\0' : key.name[1];
+  for (size_t i = 0; i < text.size(); ++i) {
+    if (text[i] == '(') {
+      const size_t length = findUnescaped(text.substr(i), ')');
+      if (length == text.npos) break;
+      i += length;
+    } else if (text[i] == '/' && (!letter || text.substr(i + 1).starts_with(letter))) {
+      PdfCursor cursor(text.substr(i));
+      if (passKey(cursor, pattern, key)) return PdfToken{i, i + cursor.offset()};
+    }
   }
   return {};
 }
@@ -121,11 +155,10 @@ std::optional<std::string_view> document_extract_dict_value(pdf_document_s* docu
     text.remove_prefix(token->end);
     const auto reference = document ? object_parse_reference(text) : std::nullopt;
     if (reference && reference->id.number) {
-      if (object && reference->id == object->id) return {};
-      const pdf_object_s* referred = document_get_object(*document, reference->id, PdfWanted::dictionary);
-      if (referred) return referred->dictionary;
-      document->flags.set(PdfFlag::objectLookupNotFound);
-      return {};
+      const pdf_object_s* referred = follow(*document, object, reference->id, PdfWanted::dictionary);
+      if (!referred) continue;
+      const std::string_view dictionary = referred->dictionary;
+      return document->references.take(dictionary.size()) ? std::optional(dictionary) : std::nullopt;
     }
     const std::string_view value = afterSpace(text);
     if (value.starts_with("<<")) {
@@ -144,7 +177,9 @@ std::optional<std::string_view> document_extract_string_value(pdf_document_s* do
                                                               std::string_view text, PdfPattern key) {
   Places places(document, object, text, key);
   for (auto place = places.next(); !place.empty(); place = places.next()) {
-    if (afterSpace(place).starts_with('(')) return stringAt(place);
+    const auto string = stringAt(nullptr, place);
+    if (string && !isBlank(string->text)) return string->text;
+    if (!string && afterSpace(place).starts_with('(')) return {};  // nothing can be told apart behind it
   }
   return {};
 }
@@ -160,11 +195,12 @@ std::optional<std::string_view> document_extract_array_value(std::string_view te
 
 std::optional<std::string_view> document_extract_name_value(pdf_document_s* document,
                                                             const pdf_object_s* object, std::string_view text,
-                                                            PdfPattern key, PdfPattern value) {
+                                                            PdfPattern key,
+                                                            std::string_view (*value)(PdfCursor)) {
   Places places(document, object, text, key);
   for (auto place = places.next(); !place.empty(); place = places.next()) {
-    const auto match = pdf_regexp_get(value).find(place);
-    if (match && match->whole.data() <= afterSpace(place).data()) return match->group(1);
+    const std::string_view found = value(PdfCursor(place));
+    if (!found.empty()) return found;
   }
   return {};
 }
@@ -187,18 +223,22 @@ std::optional<PdfStrings> document_extract_all_string_values(pdf_document_s& doc
     const std::string_view value = text.substr(from);
     const auto reference = object_parse_reference(value);
     if (reference && reference->id.number) {
-      if (object && reference->id == object->id) return {};
-      PdfStrings found{{}, from + reference->end};
-      pdf_object_s* referred = document_get_object(document, reference->id, PdfWanted::neither);
+      from += reference->end;
+      PdfStrings found{{}, from};
+      pdf_object_s* referred = object && reference->id == object->id
+                                   ? nullptr
+                                   : document_get_object(document, reference->id, PdfWanted::neither);
       for (; referred; referred = referred->nextOfSameId) {
+        if (!document.references.take(kObject + referred->body.size())) break;
         if (!referred->plain()) continue;
-        if (const auto string = stringAt(referred->body)) found.strings.push_back({*string, referred});
+        if (const auto string = stringAt(&document, contentOf(referred->body)))
+          found.strings.push_back({string->text, referred});
       }
-      return found.strings.empty() ? std::nullopt : std::optional(std::move(found));
-    }
-    if (const auto string = stringAt(value)) {
-      return PdfStrings{{{*string, nullptr}},
-                        static_cast<size_t>(string->data() + string->size() + 1 - text.data())};
+      if (!found.strings.empty()) return found;
+    } else if (const auto string = stringAt(&document, value)) {
+      return PdfStrings{{{string->text, nullptr}}, from + string->end};
+    } else if (afterSpace(value).starts_with('(')) {
+      return {};  // nothing can be told apart behind it
     }
   }
   return {};
@@ -206,7 +246,9 @@ std::optional<PdfStrings> document_extract_all_string_values(pdf_document_s& doc
 
 pdf_object_s* document_get_object_and_stream(pdf_document_s& document, pdf_object_id_s id) {
   pdf_object_s* object = document_get_object(document, id, PdfWanted::stream);
-  while (object && object->data().empty()) object = object->nextOfSameId;
+  while (object && object->data().empty()) {
+    object = document.references.take(kObject) ? object->nextOfSameId : nullptr;
+  }
   if (!object && !document_get_object(document, id, PdfWanted::anything)) {
     document.flags.set(PdfFlag::objectLookupNotFound);
   }

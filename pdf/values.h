@@ -7,6 +7,7 @@
 #include <string_view>
 #include <vector>
 
+#include "pdf/cursor.h"
 #include "pdf/document.h"
 #include "pdf/patterns.h"
 
@@ -39,16 +40,17 @@ std::optional<std::vector<uint32_t>> document_extract_int_values(pdf_document_s*
 std::optional<std::string_view> document_extract_dict_value(pdf_document_s* document,
                                                             const pdf_object_s* object, std::string_view text,
                                                             PdfPattern key);
-// What stands between the parentheses, escapes and all; may be empty.
+// The first string that isn't blank: what stands between its parentheses, escapes and all.
 std::optional<std::string_view> document_extract_string_value(pdf_document_s* document,
                                                               const pdf_object_s* object,
                                                               std::string_view text, PdfPattern key);
 // An array with its brackets, at most some 1000 characters long.
 std::optional<std::string_view> document_extract_array_value(std::string_view text, PdfPattern key);
-// The first group of the pattern `value`, before which only white space may stand.
+// What `value` reads behind the key, if anything.
 std::optional<std::string_view> document_extract_name_value(pdf_document_s* document,
                                                             const pdf_object_s* object, std::string_view text,
-                                                            PdfPattern key, PdfPattern value);
+                                                            PdfPattern key,
+                                                            std::string_view (*value)(PdfCursor));
 
 // The first reference that stands right behind the key.
 std::optional<pdf_object_id_s> document_extract_object_reference(std::string_view text, PdfPattern key);

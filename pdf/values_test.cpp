@@ -30,7 +30,7 @@ TEST_F(PdfValues, Numbers) {
   EXPECT_EQ(read("/T(/Count 1)/Count 9999999999"), 2147483647u);
   EXPECT_EQ(read("/Count /No /Count 3"), 3u);
   EXPECT_EQ(read("/T(/Count 1"), std::nullopt);
-  EXPECT_EQ(read("/Count 1 0 R /Count 3"), std::nullopt);  // the object itself
+  EXPECT_EQ(read("/Count 1 0 R /Count 3"), 3u);  // the object itself
   EXPECT_EQ(read("/Count 3 0 R"), std::nullopt);
   EXPECT_FALSE(document.flags.has(PdfFlag::objectLookupNotFound));
   EXPECT_EQ(read("/Count 5 0 R"), std::nullopt);  // no plain object
@@ -50,11 +50,12 @@ TEST_F(PdfValues, StringsAndNames) {
   };
   EXPECT_EQ(read("/F (a(b)\\))"), "a(b)\\)");
   EXPECT_EQ(read("/F 3 0 R"), "one");
-  EXPECT_EQ(read("/F()"), "");
+  EXPECT_EQ(read("/F( )/F(a)"), "a");
   EXPECT_EQ(read("/F(a"), std::nullopt);
-  EXPECT_EQ(document_extract_name_value(nullptr, nullptr, "/Version x1.2/Version 1.7",
-                                        PdfPattern::versionToken, PdfPattern::rawVersion),
-            "1.7");
+  EXPECT_EQ(
+      document_extract_name_value(nullptr, nullptr, "/Version x1.2/Version /1.7", PdfPattern::versionToken,
+                                  [](PdfCursor value) { return value.name(); }),
+      "1.7");
   EXPECT_EQ(document_extract_array_value("/Kids 5/Kids [1 0 R ]x", PdfPattern::tokenKids), "[1 0 R ]");
   EXPECT_EQ(document_extract_array_value("/Kids[" + std::string(1001, '1') + "]", PdfPattern::tokenKids),
             std::nullopt);

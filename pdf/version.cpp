@@ -58,12 +58,20 @@ void checkVersion(pdf_document_s& document) {
   if (!((major == 1 && minor < 8) || (major == 2 && !minor))) document.flags.set(PdfFlag::invalidVersion);
 }
 
+// The number with a dot in it that stands there.
+std::string_view numberAt(PdfCursor value) {
+  const std::string_view text = value.rest();
+  const size_t begin = value.spaces().size();
+  if (value.digits().empty() || !value.pass(".") || value.digits().empty()) return {};
+  return text.substr(begin, value.offset() - begin);
+}
+
 // A catalog may raise the version that the header tells.
 void searchCatalogVersion(pdf_document_s& document) {
   for (const pdf_object_s& object : document.objects) {
     if (object.type != PdfType::catalog) continue;
-    const auto value = document_extract_name_value(nullptr, &object, object.dictionary,
-                                                   PdfPattern::versionToken, PdfPattern::rawVersion);
+    const auto value =
+        document_extract_name_value(nullptr, &object, object.dictionary, PdfPattern::versionToken, numberAt);
     if (!value) continue;
     const size_t dot = value->find('.');
     const Version version{numberOf(value->substr(0, dot)), numberOf(value->substr(dot + 1))};

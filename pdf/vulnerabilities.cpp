@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "pdf/cursor.h"
 #include "pdf/find.h"
 #include "pdf/findings.h"
 #include "pdf/values.h"
@@ -24,6 +25,22 @@ struct pdf_cve_entry_s {
 
 bool vuln_check_regexp(Place, std::string_view data, PdfPattern pattern) {
   return pdf_regexp_get(pattern).find(data).has_value();
+}
+
+// A link that leads into the system's folder: "%", any number of "../" and "windows/" in its line.
+bool vuln_check_mailto(Place, std::string_view data, PdfPattern) {
+  constexpr std::string_view scheme = "mailto:", folder = "windows/";
+  for (size_t at; (at = find_text(data, scheme)) != npos;) {
+    data.remove_prefix(at + scheme.size());
+    const std::string_view link = data.substr(0, data.find_first_of("\r\n"));
+    for (size_t end = find_text(link, folder); end != npos; end = find_text(link, folder, end + 1)) {
+      std::string_view path = link.substr(0, end);
+      while (path.ends_with("../")) path.remove_suffix(3);
+      if (path.ends_with('%')) return true;
+    }
+    data.remove_prefix(link.size());
+  }
+  return false;
 }
 
 bool vuln_check_colors(Place, std::string_view data, PdfPattern pattern) {
@@ -64,18 +81,20 @@ bool vuln_check_ntlm_theft(Place place, std::string_view data, PdfPattern) {
   const auto action =
       document_extract_dict_value(&document, &place.object, *actions, PdfPattern::openOrCloseDictBegin);
   if (!action) return false;
+  const auto goesElsewhere = [](PdfCursor value) {
+    const std::string_view name = value.name();
+    return name == "GoToE" || name == "GoToR" ? name : std::string_view();
+  };
   if (!document_extract_name_value(&document, &place.object, *action, PdfPattern::tokenSAction,
-                                   PdfPattern::tokenGotoeOrGotor)) {
+                                   goesElsewhere))
     return false;
-  }
   const auto file =
       document_extract_string_value(&document, &place.object, *action, PdfPattern::tokenFAction);
   return file && pdf_regexp_get(PdfPattern::windowsSmbServer).find(*file);
 }
 
 constexpr pdf_cve_entry_s entries[] = {
-    {"CVE-2007-5020", "Vulnerability in Adobe Acrobat: mailto", Kind::dictionary, vuln_check_regexp,
-     PdfPattern::CVE_2007_5020},
+    {"CVE-2007-5020", "Vulnerability in Adobe Acrobat: mailto", Kind::dictionary, vuln_check_mailto},
     {"CVE-2007-5659", "Vulnerability function Collab.collectEmailInfo()", Kind::javascript, vuln_check_regexp,
      PdfPattern::CVE_2007_5659},
     {"CVE-2008-2992", "Vulnerability function util.printf()", Kind::javascript, vuln_check_regexp,
