@@ -52,8 +52,6 @@ STR paddedWord(TBLOCK word) {
 
 void checkSliceAndDice(const TQXMSG& message, Evidence& evidence) {
   const TBLOCKVECT& words = message.body.words;
-  if (message.msg.unicodeText) return;  // its letters are words
-
   int64_t points = 0;
   int32_t hits = 0;
   for (const TQKLINE& line : message.dico->lines(message.dico->sectionByName("SadWords"))) {

@@ -43,8 +43,6 @@ TEST(Words, InPiecesOrPadded) {
   for (const auto& c : cases) {
     const std::string body = std::string("Subject: x\r\n\r\n") + c.body;
     EXPECT_EQ(causesOf(checkBlackWords, body, dictionary), c.causes) << c.body;
-    EXPECT_EQ(causesOf(checkBlackWords, "Content-Type: text/plain; charset=unicode\r\n" + body, dictionary),
-              "");
   }
   EXPECT_EQ(causesOf(checkBlackWords, "Subject: x\r\n\r\nvi ag ra",
                      std::string(dictionary) + "[^No-SadWords]\nalways: Version=.\n"),

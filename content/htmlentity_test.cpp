@@ -22,14 +22,19 @@ TEST(DecodeEntity, ReadsNamesAndNumbers) {
       {"&#xE9;", 0xE9, ""},
       {"&#Xe9g", 0xE9, "g"},
       {"&#65x", 'A', "x"},
+      {"&AMP;", '&', ""},
+      {"&NegativeVeryThinSpace;", 0x200B, ""},
+      {"&lt", '<', ""},
+      {"&eacute ", 0xE9, " "},
       // None of these is a reference.
-      {"&AMP;", '&', "AMP;"},
-      {"&eacute ", '&', "eacute "},
+      {"&Amp;", '&', "Amp;"},
+      {"&zwnj", '&', "zwnj"},
+      {"&copy=1", '&', "copy=1"},
+      {"&copying", '&', "copying"},
       {"&thetasyms;", '&', "thetasyms;"},
       {"&#0;", '&', "#0;"},
       {"&#;x", '&', "#;x"},
       {"&#4294967295;", '&', "#4294967295;"},
-      {"&lt", '&', "lt"},
       {"& lt;", '&', " lt;"},
       {"&", '&', ""},
       {"", 0, ""},
@@ -39,8 +44,13 @@ TEST(DecodeEntity, ReadsNamesAndNumbers) {
     EXPECT_EQ(DecodeEntity(cursor), c.codePoint) << c.text;
     EXPECT_EQ(cursor.view(), c.rest) << c.text;
   }
-  TBLOCK cursor = toBlock(std::string_view("&lt\0;", 5));
-  EXPECT_EQ(DecodeEntity(cursor), '&');
+  // In text no letter behind them hides those that need no ";".
+  for (const auto& [text, codePoint, rest] :
+       {std::tuple("&shyagra", 0xADu, "agra"), {"&notit;", 0xAC, "it;"}}) {
+    TBLOCK cursor = toBlock(text);
+    EXPECT_EQ(DecodeEntity(cursor, false), codePoint) << text;
+    EXPECT_EQ(cursor.view(), rest);
+  }
 }
 
 }  // namespace

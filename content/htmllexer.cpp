@@ -153,7 +153,7 @@ TBLOCK DecodeHtmlRun(TBLOCK run, TCharset& charset, bool keepLines, uint8_t quot
     TBLOCK next = rest;
     uint32_t c = byte;
     if (byte == '&') {
-      c = DecodeEntity(next);
+      c = DecodeEntity(next, quote);
       if (quote && c == quote) {
         c = '&';
         next = rest.from(1);
@@ -166,12 +166,14 @@ TBLOCK DecodeHtmlRun(TBLOCK run, TCharset& charset, bool keepLines, uint8_t quot
     const bool isKept = isAddress ? isLineEnd || c == '\t' : isLineEnd && keepLines;
     const bool continuesLetter = plain && c > 0x7F && last > 0x7F;  // in a charset of several bytes
     if (!isKept && (c == '\t' || (c == 0xA0 && !continuesLetter) || isLineEnd)) c = ' ';
-    const bool dropped = (c == ' ' && last == ' ' && !keepLines) || (c && c < ' ' && !isKept) ||
-                         (isNeverSeen(c) && !continuesLetter);
+    bool dropped = (c == ' ' && last == ' ' && !keepLines) || (c && c < ' ' && !isKept) ||
+                   (c == 0xAD && !continuesLetter);
     if (dropped || !plain || c != byte) {
       flush(rest.ptr);
       pending = next.ptr;
-      if (!dropped) *out++ = UcToCp1252(c);
+      const uint8_t* const end = out;
+      if (!dropped) out = AppendCharacter(c, run.ptr, out);
+      dropped = out == end;
     }
     if (!dropped) last = c;
     rest = next;
@@ -287,7 +289,7 @@ TBLOCK DecodeBlockEntities(TBLOCK text) {
   for (TBLOCK rest = text; !rest.empty();) {
     uint8_t c = rest.front();
     if (c == '&') {
-      *out++ = UcToCp1252(DecodeEntity(rest));
+      out = AppendCharacter(DecodeEntity(rest), text.ptr, out);
       continue;
     }
     rest.advance(1);

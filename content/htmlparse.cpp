@@ -38,9 +38,9 @@ uint32_t QxHtmlParse(TBLOCK html, THTMLCONTEXT& context, TQXDICO* dico, const TC
 }
 
 void THTMLCONTEXT::readItems(TBLOCK html, const TCharset* given) {
-  // The text of a message with a charset was converted with the message.
+  // The text of a message with a known charset was converted with the message.
   TCharset none;
-  TCharset& decoding = given && !given->name.empty() ? none : charset;
+  TCharset& decoding = given && given->family != csUnknown ? none : charset;
   HtmlCursor cursor(html);
   params.clear();
   cursor.params.swap(params);

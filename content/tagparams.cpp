@@ -69,6 +69,7 @@ TBLOCK DecodeUrl(TBLOCK url, int32_t& obfuscations, bool decodeReserved) {
       rest.advance(decode ? 3 : 1);
     } else if (c == '&') {
       c = UcToCp1252(DecodeEntity(rest));
+      if (!c) continue;  // nobody sees it, browsers drop it
       disguised += (BitChars[c] & alphaNum) != 0;
     } else {
       rest.advance(1);

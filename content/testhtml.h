@@ -14,7 +14,7 @@ class HtmlTest : public testing::Test {
   // The visible text.
   std::string parse(std::string_view html, const char* charset = "") {
     TCharset named;
-    named.name = toBlock(charset);
+    named.setName(toBlock(charset));
     body_ = html;
     context.clear();
     const uint32_t length = QxHtmlParse(toBlock(body_), context, &dictionary, &named);

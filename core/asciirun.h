@@ -5,6 +5,8 @@
 #include <cstdint>
 #include <cstring>
 
+#include "core/tblock.h"
+
 // The first byte above 0x7F, or end.
 inline const uint8_t* skipAscii(const uint8_t* p, const uint8_t* end) {
   if (p != end && *p > 0x7F) return p;
@@ -15,6 +17,10 @@ inline const uint8_t* skipAscii(const uint8_t* p, const uint8_t* end) {
   }
   while (p != end && *p < 0x80) ++p;
   return p;
+}
+
+inline bool isAscii(TBLOCK text) {
+  return text.empty() || skipAscii(text.begin(), text.end()) == text.end();
 }
 
 // Copies the ASCII bytes at `in` to `to` and moves both behind them. The two may overlap when `to` lies

@@ -1,11 +1,13 @@
 #include "core/charset.h"
 
 #include <algorithm>
+#include <functional>
 #include <iterator>
 #include <string_view>
 
 #include "core/asciirun.h"
 #include "core/doublebyte.h"
+#include "core/utf.h"
 
 namespace {
 
@@ -14,123 +16,259 @@ struct LookAlikes {
   std::u32string_view characters;
 };
 
+struct Accent {
+  char32_t mark;
+  std::u16string_view letters;
+};
+
 #include "core/charset_tables.inc"
 
-// The marker byte of a code point that has no internal byte. Symbols, such as emojis, belong to no script.
+// What a character that nobody sees has in place of an internal byte.
+constexpr uint8_t kNothing = 0;
+
+// The marker byte of a letter of another script.
 constexpr uint8_t scriptMarker(uint32_t cp) {
   const auto in = [cp](uint32_t first, uint32_t last) { return first <= cp && cp <= last; };
-  if (cp == 0x34F || in(0x2000, 0x2BFF) || in(0xFE00, 0xFE0F) || in(0x1F000, 0x1FAFF)) return CHUNK_CHAR;
-  if (in(0x200, 0x3FF) || in(0x1F00, 0x1FFF)) return CHUNK_GREEK;
+  if (in(0x370, 0x3FF) || in(0x1F00, 0x1FFF)) return CHUNK_GREEK;
   if (in(0x400, 0x52F)) return CHUNK_CYRILLIC;
-  if (in(0x3040, 0x30FF) || in(0x3400, 0x4DBF) || in(0x4E00, 0x9EFF) || in(0xAC00, 0xD7AF) ||
+  if (in(0x3000, 0x30FF) || in(0x3400, 0x4DBF) || in(0x4E00, 0x9FFF) || in(0xAC00, 0xD7AF) ||
       in(0xFF00, 0xFFEF))
     return CHUNK_ASIAN;
   return CHUNK;
 }
 
-// The internal byte of every code point, markers included, in pages of 256 code points.
+// The internal byte of every code point, markers included, in pages of 256 code points. What is neither a
+// letter nor looks like a known character is a symbol.
 class InternalBytes {
  public:
   consteval InternalBytes() {
-    for (uint32_t p = 0; p < std::size(pageOf_); ++p) {
-      const uint8_t first = scriptMarker(p << 8), last = scriptMarker(p << 8 | 0xFF);
-      pageOf_[p] = first != last          ? addPage(p)
-                   : first == CHUNK_ASIAN ? kAllAsian
-                   : first == CHUNK_CHAR  ? kAllSymbols
-                                          : kAllOther;
-    }
-    for (uint32_t i = 0; i < 256; ++i) {
-      pages_[kAllAsian][i] = CHUNK_ASIAN;
-      pages_[kAllOther][i] = CHUNK;
-      pages_[kAllSymbols][i] = CHUNK_CHAR;
-    }
-    pageOf_[0] = addPage(0);
-    for (uint32_t i = 0; i < 256; ++i) pages_[pageOf_[0]][i] = static_cast<uint8_t>(i);
+    for (const uint8_t shared : {kSymbols, kAsian, kOthers})
+      for (uint8_t& b : pages_[shared]) b = kSharedBytes[shared];
+    for (uint32_t i = 0; i < 256; ++i) set(i, static_cast<uint8_t>(i));
+    for (size_t i = 0; i < kForeignLetters.size(); i += 2)
+      for (uint32_t cp = kForeignLetters[i]; cp <= kForeignLetters[i + 1];) {
+        const uint8_t marker = scriptMarker(cp);
+        const bool isPage = !(cp & 0xFF) && cp + 0xFF <= kForeignLetters[i + 1] && !pageOf_[cp >> 8];
+        const uint8_t shared = marker == CHUNK_ASIAN ? kAsian : kOthers;
+        if (isPage && marker == kSharedBytes[shared] && scriptMarker(cp + 0xFF) == marker) {
+          pageOf_[cp >> 8] = shared;
+          cp += 0x100;
+        } else {
+          set(cp++, marker);
+        }
+      }
+    for (size_t i = 0; i < kUnseen.size(); i += 2)
+      for (uint32_t cp = kUnseen[i]; cp <= kUnseen[i + 1]; ++cp) set(cp, kNothing);
     set(0xFFFF, 0x7F);  // what the single-byte tables hold for an undefined byte
     for (const auto& row : kLookAlikes)
       for (const char32_t cp : row.characters) set(cp, row.byte);
   }
 
   constexpr uint8_t operator[](uint32_t cp) const {
-    return cp >> 8 < std::size(pageOf_) ? pages_[pageOf_[cp >> 8]][cp & 0xFF] : CHUNK;
+    if (cp >> 8 < std::size(pageOf_)) return pages_[pageOf_[cp >> 8]][cp & 0xFF];
+    if (cp >> 12 == 0xE0) return kNothing;  // tags and variants
+    return cp < 0x40000 ? CHUNK : CHUNK_CHAR;
   }
 
  private:
-  static constexpr uint8_t kAllOther = 0, kAllAsian = 1, kAllSymbols = 2;
+  static constexpr uint8_t kSymbols = 0, kAsian = 1, kOthers = 2;
+  static constexpr uint8_t kSharedBytes[] = {CHUNK_CHAR, CHUNK_ASIAN, CHUNK};
 
-  consteval uint8_t addPage(uint32_t p) {
-    for (uint32_t i = 0; i < 256; ++i) pages_[used_][i] = scriptMarker(p << 8 | i);
-    return used_++;
-  }
   consteval void set(uint32_t cp, uint8_t byte) {
     uint8_t& page = pageOf_[cp >> 8];
-    if (page <= kAllSymbols) page = addPage(cp >> 8);
+    if (page < std::size(kSharedBytes)) {
+      std::copy_n(pages_[page], 256, pages_[used_]);
+      page = used_++;
+    }
     pages_[page][cp & 0xFF] = byte;
   }
 
   uint8_t pageOf_[0x200] = {};
-  uint8_t pages_[38][256] = {};
-  uint8_t used_ = 3;
+  uint8_t pages_[134][256] = {};
+  uint8_t used_ = std::size(kSharedBytes);
 };
 
 constexpr InternalBytes kInternalBytes;
 
+// The letter that an internal letter with a mark behind it looks like.
+uint8_t accented(uint8_t letter, uint32_t mark) {
+  const auto* const accent = std::ranges::find(kAccents, char32_t{mark}, &Accent::mark);
+  if (accent == std::end(kAccents)) return letter;
+  for (size_t i = 0; i < accent->letters.size(); i += 2)
+    if (accent->letters[i] == letter) return static_cast<uint8_t>(accent->letters[i + 1]);
+  return letter;
+}
+
 struct CharsetName {
-  std::string_view name;
+  std::string_view name;  // letters and digits
   TCharsetFamily family;
   uint16_t index;
 };
 
+constexpr uint32_t kLongestName = 20;
+
 constexpr CharsetName kCharsetNames[] = {
-    {"utf-8", csUnicode, 0},        {"utf-7", csUnicode, 1},        {"unicode-1-1-utf-7", csUnicode, 1},
-    {"windows-1252", csWindows, 0}, {"windows-1250", csWindows, 1}, {"windows-1251", csWindows, 2},
-    {"windows-1253", csWindows, 3}, {"windows-1254", csWindows, 4}, {"windows-1255", csWindows, 5},
-    {"windows-1256", csWindows, 6}, {"windows-1257", csWindows, 7}, {"windows-1258", csWindows, 8},
-    {"iso-8859-1", csIso8859, 1},   {"iso-8859-2", csIso8859, 2},   {"iso-8859-3", csIso8859, 3},
-    {"iso-8859-4", csIso8859, 4},   {"iso-8859-5", csIso8859, 5},   {"iso-8859-6", csIso8859, 6},
-    {"iso-8859-7", csIso8859, 7},   {"iso-8859-8", csIso8859, 8},   {"iso-8859-9", csIso8859, 9},
-    {"iso-8859-10", csIso8859, 10}, {"iso-8859-11", csIso8859, 11}, {"iso-8859-12", csIso8859, 12},
-    {"iso-8859-13", csIso8859, 13}, {"iso-8859-14", csIso8859, 14}, {"iso-8859-15", csIso8859, 15},
-    {"iso-8859-16", csIso8859, 16}, {"us-ascii", csAsciiKoi8, 0},   {"koi8-r", csAsciiKoi8, 1},
-    {"koi8-u", csAsciiKoi8, 2},     {"iso-2022-jp", csIso2022, 0},  {"big5", csDoubleByte, 0},
-    {"gb2312", csDoubleByte, 1},    {"euc-jp", csDoubleByte, 2},    {"euc-kr", csDoubleByte, 3},
-    {"euc-cn", csDoubleByte, 4},
+    {"utf8", csUnicode, kUtf8},
+    {"utf7", csUnicode, kUtf7},
+    {"unicode11utf7", csUnicode, kUtf7},
+    {"utf16", csUnicode, kUtf16},
+    {"utf16le", csUnicode, kUtf16Little},
+    {"utf16be", csUnicode, kUtf16Big},
+    {"ucs2", csUnicode, kUtf16},
+    {"iso10646ucs2", csUnicode, kUtf16},
+    {"unicode", csUnicode, kUtf16},
+    {"cp65001", csUnicode, kUtf8},
+    {"windows1252", csWindows, 0},
+    {"windows1250", csWindows, 1},
+    {"windows1251", csWindows, 2},
+    {"windows1253", csWindows, 3},
+    {"windows1254", csWindows, 4},
+    {"windows1255", csWindows, 5},
+    {"windows1256", csWindows, 6},
+    {"windows1257", csWindows, 7},
+    {"windows1258", csWindows, 8},
+    {"cp1252", csWindows, 0},
+    {"cp1250", csWindows, 1},
+    {"cp1251", csWindows, 2},
+    {"cp1253", csWindows, 3},
+    {"cp1254", csWindows, 4},
+    {"cp1255", csWindows, 5},
+    {"cp1256", csWindows, 6},
+    {"cp1257", csWindows, 7},
+    {"cp1258", csWindows, 8},
+    {"iso88591", csIso8859, 1},
+    {"latin1", csIso8859, 1},
+    {"iso88592", csIso8859, 2},
+    {"latin2", csIso8859, 2},
+    {"iso88593", csIso8859, 3},
+    {"iso88594", csIso8859, 4},
+    {"iso88595", csIso8859, 5},
+    {"iso88596", csIso8859, 6},
+    {"iso88597", csIso8859, 7},
+    {"iso88598", csIso8859, 8},
+    {"iso88598i", csIso8859, 8},
+    {"iso88599", csIso8859, 9},
+    {"latin5", csIso8859, 9},
+    {"iso885910", csIso8859, 10},
+    {"iso885911", csIso8859, 11},
+    {"tis620", csIso8859, 11},
+    {"windows874", csIso8859, 11},
+    {"iso885912", csIso8859, 12},
+    {"iso885913", csIso8859, 13},
+    {"iso885914", csIso8859, 14},
+    {"iso885915", csIso8859, 15},
+    {"latin9", csIso8859, 15},
+    {"iso885916", csIso8859, 16},
+    {"usascii", csAsciiKoi8, 0},
+    {"ascii", csAsciiKoi8, 0},
+    {"ansix341968", csAsciiKoi8, 0},
+    {"koi8r", csAsciiKoi8, 1},
+    {"koi8u", csAsciiKoi8, 2},
+    {"iso2022jp", csIso2022, 0},
+    {"big5", csDoubleByte, kBig5},
+    {"big5hkscs", csDoubleByte, kBig5},
+    {"cp950", csDoubleByte, kBig5},
+    {"gb2312", csDoubleByte, kGb2312},
+    {"gbk", csDoubleByte, kGb2312},
+    {"gb18030", csDoubleByte, kGb2312},
+    {"cp936", csDoubleByte, kGb2312},
+    {"windows936", csDoubleByte, kGb2312},
+    {"euccn", csDoubleByte, kEucCn},
+    {"eucjp", csDoubleByte, kEucJp},
+    {"euckr", csDoubleByte, kEucKr},
+    {"ksc56011987", csDoubleByte, kEucKr},
+    {"ksc5601", csDoubleByte, kEucKr},
+    {"cp949", csDoubleByte, kEucKr},
+    {"windows949", csDoubleByte, kEucKr},
+    {"shiftjis", csDoubleByte, kShiftJis},
+    {"sjis", csDoubleByte, kShiftJis},
+    {"cp932", csDoubleByte, kShiftJis},
+    {"windows31j", csDoubleByte, kShiftJis},
 };
 
-// Gives internal bytes and counts the look-alikes by script, in registers while a text is converted.
-class ToInternal {
+// Writes a text in the internal form and counts the look-alikes by script, in registers.
+class InternalText {
  public:
-  explicit ToInternal(TCharset& charset) : charset_(charset) {}
-  ToInternal(const ToInternal&) = delete;
-  ~ToInternal() {
+  InternalText(TCharset& charset, const uint8_t* start, const uint8_t* end)
+      : charset_(charset), start_(start), end_(writable(end)) {}
+  InternalText(const InternalText&) = delete;
+  ~InternalText() {
     charset_.zones[Cp1252Zones[CHUNK_GREEK]] += greek_;
     charset_.zones[Cp1252Zones[CHUNK_CYRILLIC]] += cyrillic_;
   }
 
-  uint8_t operator()(uint32_t cp) {
-    if (cp < 0x80) return static_cast<uint8_t>(cp);
-    const uint8_t b = kInternalBytes[cp];
-    if (cp >= 0x200 && cp < 0x2000) {
-      const uint8_t script = scriptMarker(cp);
+  void operator()(uint32_t cp) {
+    if (cp >= 0x370 && cp < 0x2000) {
+      const uint8_t b = kInternalBytes[cp], script = scriptMarker(cp);
       greek_ += script == CHUNK_GREEK && b != script;
       cyrillic_ += script == CHUNK_CYRILLIC && b != script;
     }
-    return b;
+    end_ = AppendCharacter(cp, start_, end_);
   }
+  // The bytes from `in` on that are ASCII.
+  void copyAscii(const uint8_t*& in, const uint8_t* end) { ::copyAscii(in, end, end_); }
+  void copy(uint8_t b) { *end_++ = b; }
+
+  TBLOCK text() const { return TBLOCK::between(start_, end_); }
 
  private:
   TCharset& charset_;
+  const uint8_t* const start_;
+  uint8_t* end_;
   uint32_t greek_ = 0, cyrillic_ = 0;
 };
 
 // Converts the bytes from `first` (0x80 or above) on in place.
 template <uint32_t toUc(uint8_t, uint16_t)>
-void rewriteBytes(TCharset& charset, TBLOCK text, uint8_t first) {
-  if (text.empty()) return;
-  ToInternal toInternal(charset);
-  uint8_t* const end = writable(text.end());
-  for (uint8_t* p = writable(text.ptr); (p = writable(skipAscii(p, end))) != end; ++p)
-    if (*p >= first) *p = toInternal(toUc(*p, charset.index));
+TBLOCK rewriteBytes(TCharset& charset, TBLOCK src, uint8_t first) {
+  if (src.empty()) return src;
+  const uint8_t *const end = src.end(), *in = skipAscii(src.ptr, end);
+  InternalText out(charset, src.ptr, in);
+  while (in != end) {
+    const uint8_t b = *in++;
+    if (b < first)
+      out.copy(b);
+    else
+      out(toUc(b, charset.index));
+    out.copyAscii(in, end);
+  }
+  return out.text();
+}
+
+// Whether the characters beyond ASCII are UTF-8, but for a few.
+bool isMostlyUtf8(TBLOCK text) {
+  if (text.empty()) return false;
+  const uint8_t* const end = text.end();
+  uint32_t characters = 0, others = 0;
+  for (const uint8_t* p = text.ptr; (p = skipAscii(p, end)) != end;) {
+    const TBLOCK rest = TBLOCK::between(p, end);
+    const uint32_t length = GetUtf8SeqLen(rest);
+    if (length > rest.len) break;  // cut off
+    ++(length > 1 && *p != 0xC0 && *p != 0xC1 ? characters : others);
+    p += length;
+  }
+  return characters > others;
+}
+
+// Whether a text is ASCII, whatever it claims to be.
+bool isPlain(TBLOCK text) {
+  return isAscii(text) && text.find(0) < 0;
+}
+
+// Drops soft hyphens and control characters from a text that is in the internal form, or seems to be: there
+// bytes beside others above ASCII may be halves of letters.
+TBLOCK withoutUnseen(TBLOCK text, bool isInternal) {
+  if (text.empty()) return text;
+  const uint8_t *const end = text.end(), *in = skipAscii(text.ptr, end);
+  uint8_t* out = writable(in);
+  while (in != end) {
+    const uint8_t* const behind = std::find_if(in, end, [](uint8_t b) { return b < 0x80; });
+    const bool isUnseen = std::all_of(in, behind, [](uint8_t b) { return kInternalBytes[b] == kNothing; });
+    for (; in != behind; ++in)
+      if (!isUnseen && !(isInternal && *in == 0xAD)) *out++ = *in;
+    copyAscii(in, end, out);
+  }
+  return TBLOCK::between(text.ptr, out);
 }
 
 // Counts of the ten zones in one word, six bits each.
@@ -147,9 +285,16 @@ constexpr CharTable<uint64_t> kZoneUnits = zoneUnits();
 }  // namespace
 
 uint32_t GetCharsetInfo(TBLOCK name) {
-  for (const auto& known : kCharsetNames)
-    if (TBLOCK::EqualFolded(name, toBlock(known.name))) return uint32_t{known.family} << 16 | known.index;
-  return 0;
+  // Senders write "UTF8" or "iso_8859-1" as well; "*" parts a language from it.
+  char plain[kLongestName];
+  uint32_t n = 0;
+  for (const uint8_t c : TBLOCK::BlockBeforeChar(name, '*')) {
+    if (!(BitChars[c] & (bitAlpha | bitDigit))) continue;
+    if (n == kLongestName) return 0;
+    plain[n++] = static_cast<char>(TBLOCK::LowerConvTable[c]);
+  }
+  const auto* const known = std::ranges::find(kCharsetNames, std::string_view(plain, n), &CharsetName::name);
+  return known == std::end(kCharsetNames) ? 0 : uint32_t{known->family} << 16 | known->index;
 }
 
 uint8_t UcToCp1252(uint32_t cp) {
@@ -157,9 +302,12 @@ uint8_t UcToCp1252(uint32_t cp) {
   return cp > 0xFF && Cp1252Zones[b] >= kFirstMarkerZone ? CHUNK : b;
 }
 
-uint8_t* UcToCp1252(uint32_t cp, uint8_t* out) {
-  *out = UcToCp1252(cp);
-  return out + 1;
+uint8_t* AppendCharacter(uint32_t cp, const uint8_t* start, uint8_t* end) {
+  if (const uint8_t b = kInternalBytes[cp]; b != kNothing)
+    *end++ = b;
+  else if (cp >= 0x300 && cp < 0x370 && end != start)
+    end[-1] = accented(end[-1], cp);
+  return end;
 }
 
 uint32_t WcpToUc(uint8_t b, uint16_t index) {
@@ -186,7 +334,9 @@ void TCharset::setName(TBLOCK charsetName) {
 }
 
 uint8_t TCharset::ucToCp1252(uint32_t cp) {
-  return ToInternal(*this)(cp);
+  uint8_t byte = 0;
+  InternalText(*this, &byte, &byte)(cp);
+  return byte;
 }
 
 uint8_t TCharset::wcpToCp1252(uint8_t b) {
@@ -202,97 +352,104 @@ uint8_t TCharset::altToCp1252(uint8_t b) {
 }
 
 void TCharset::blockWcpToCp1252(TBLOCK src, TBLOCK& out) {
-  out = src;
-  if (index != 0) rewriteBytes<WcpToUc>(*this, src, 0x80);
+  out = index == 0 ? withoutUnseen(src, true) : rewriteBytes<WcpToUc>(*this, src, 0x80);
 }
 
 void TCharset::blockIsoToCp1252(TBLOCK src, TBLOCK& out) {
-  out = src;
-  if (index != 1) rewriteBytes<IsoToUc>(*this, src, 0xA0);
+  out = index == 1 ? withoutUnseen(src, true) : rewriteBytes<IsoToUc>(*this, src, 0xA0);
 }
 
 void TCharset::blockAltToCp1252(TBLOCK src, TBLOCK& out) {
-  out = src;
-  if (index != 0) rewriteBytes<Koi8ToUc>(*this, src, 0x80);
+  out = index == 0 ? withoutUnseen(src, false) : rewriteBytes<Koi8ToUc>(*this, src, 0x80);
 }
 
 void TCharset::blockUtfToCp1252(TBLOCK src, TBLOCK& out) {
+  if (index == kUtf8) return blockUtf8ToCp1252(src, out);
   out = src;
-  if (index == 0) blockUtf8ToCp1252(src, out);
-  if (index == 1) blockUtf7ToCp1252(src, out);
-}
-
-bool isNeverSeen(uint32_t cp) {
-  const auto in = [cp](uint32_t first, uint32_t last) { return first <= cp && cp <= last; };
-  return cp == 0xAD || cp == 0x34F || in(0x200B, 0x200F) || in(0x202A, 0x202E) || in(0x2060, 0x206F) ||
-         in(0xFE00, 0xFE0F) || cp == 0xFEFF || in(0xE0000, 0xE0FFF);
+  if (index != kUtf7 && isPlain(src)) return;
+  InternalText text(*this, src.ptr, src.ptr);
+  if (index == kUtf7)
+    decodeUtf7(src, std::ref(text));
+  else
+    decodeUtf16(src, IsBigEndian(src, index), std::ref(text));
+  out = text.text();
 }
 
 void TCharset::blockUtf8ToCp1252(TBLOCK src, TBLOCK& out) {
   out = src;
   // Single-byte text under a wrong name stays as it is.
   if (!BlockContainsUtf8(src)) return;
-  const uint8_t* const end = src.end();
-  ToInternal toInternal(*this);
-  const uint8_t* in = skipAscii(src.ptr, end);
-  uint8_t* to = writable(in);
+  const uint8_t *const end = src.end(), *in = skipAscii(src.ptr, end);
+  InternalText text(*this, src.ptr, in);
   while (in != end) {
     uint32_t cp;
-    in += Utf8ToUc({static_cast<uint32_t>(end - in), in}, cp);
-    // Nothing unseen parts a word.
-    const bool inWord =
-        to != src.ptr && BitChars[to[-1]] & bitLetter && in != end && BitChars[*in] & bitLetter;
-    if (!inWord || !isNeverSeen(cp)) *to++ = toInternal(cp);
-    copyAscii(in, end, to);
+    in += Utf8ToUc(TBLOCK::between(in, end), cp);
+    text(cp);
+    text.copyAscii(in, end);
   }
-  out.len = static_cast<uint32_t>(to - src.ptr);
-}
-
-void TCharset::blockUtf7ToCp1252(TBLOCK src, TBLOCK& out) {
-  blockUtf7To(src, out, writable(src.ptr), UcToCp1252);
+  out = text.text();
 }
 
 void TCharset::blockDbcsToCp1252(TBLOCK src, TBLOCK& out) {
-  ToInternal toInternal(*this);
-  uint8_t* to = writable(src.ptr);
-  decodeDoubleByte(src, index, [&](uint32_t cp) { *to++ = toInternal(cp); });
-  out = {static_cast<uint32_t>(to - src.ptr), src.ptr};
+  InternalText text(*this, src.ptr, src.ptr);
+  decodeDoubleByte(src, index, std::ref(text));
+  out = text.text();
 }
 
 void TCharset::block2022ToCp1252(TBLOCK src, TBLOCK& out) {
-  ToInternal toInternal(*this);
-  uint8_t* to = writable(src.ptr);
-  decodeIso2022(src, [&](uint32_t cp) { *to++ = toInternal(cp); });
-  out = {static_cast<uint32_t>(to - src.ptr), src.ptr};
+  InternalText text(*this, src.ptr, src.ptr);
+  decodeIso2022(src, std::ref(text));
+  out = text.text();
+}
+
+// Reads a text without a known charset as what it seems to be; false when that is nothing known.
+bool TCharset::decodeUnknown(TBLOCK src, TBLOCK& out) {
+  const uint32_t mark = src.len < 2 ? 0 : src[0] << 8 | src[1];
+  if (mark == 0xFFFE || mark == 0xFEFF) {
+    index = kUtf16;
+  } else if (isMostlyUtf8(src)) {
+    index = kUtf8;
+  } else {
+    if (family != csUnknown || !isBlockIso2022(src)) return false;
+    block2022ToCp1252(src, out);
+    return true;
+  }
+  blockUtfToCp1252(src, out);
+  family = csUnicode;  // so that its characters count
+  index = kUtf8;
+  return true;
 }
 
 bool TCharset::blockToCp1252(TBLOCK src, TBLOCK& out) {
-  out = src;
-  switch (family) {
-    case csUnknown:
-      if (!name.empty() || !isBlockIso2022(src)) return false;
-      [[fallthrough]];
-    case csIso2022:
-      block2022ToCp1252(src, out);
-      return true;
-    case csWindows:
-      blockWcpToCp1252(src, out);
-      return true;
-    case csIso8859:
-      blockIsoToCp1252(src, out);
-      return true;
-    case csUnicode:
-      blockUtfToCp1252(src, out);
-      return true;
-    case csAsciiKoi8:
-      blockAltToCp1252(src, out);
-      return true;
-    case csDoubleByte:
-      blockDbcsToCp1252(src, out);
-      return true;
-    default:
-      return false;
-  }
+  const bool isKnown = family != csUnknown && (family != csAsciiKoi8 || index != 0);
+  bool converted = true;
+  if (isKnown || !decodeUnknown(src, out)) switch (family) {
+      case csIso2022:
+        block2022ToCp1252(src, out);
+        break;
+      case csWindows:
+        blockWcpToCp1252(src, out);
+        break;
+      case csIso8859:
+        blockIsoToCp1252(src, out);
+        break;
+      case csUnicode:
+        blockUtfToCp1252(src, out);
+        break;
+      case csAsciiKoi8:
+        blockAltToCp1252(src, out);
+        break;
+      case csDoubleByte:
+        blockDbcsToCp1252(src, out);
+        break;
+      default:
+        out = withoutUnseen(src, false);
+        converted = false;
+    }
+  // Nobody sees a NUL either.
+  if (out.find(0) >= 0)
+    out = TBLOCK::between(out.ptr, std::remove(writable(out.ptr), writable(out.end()), 0));
+  return converted;
 }
 
 bool TCharset::decode(uint32_t codePoint, TBLOCK& out, BLOCK& buf) {
@@ -305,6 +462,7 @@ bool TCharset::decode(uint32_t codePoint, TBLOCK& out, BLOCK& buf) {
 
 void TCharset::zoneUpdate(TBLOCK text) {
   if (family == csUnknown) return;
+  const TBLOCK whole = text;
   while (!text.empty()) {
     const TBLOCK chunk = text.first(kZoneMax);
     text.advance(chunk.len);
@@ -314,6 +472,11 @@ void TCharset::zoneUpdate(TBLOCK text) {
     if (!(counts >> kZoneBits * kFirstMarkerZone)) continue;
     for (const uint8_t& b : chunk) {
       if (Cp1252Zones[b] < kFirstMarkerZone) continue;
+      const auto isLetter = [&](const uint8_t* p) {
+        return p >= whole.begin() && p < whole.end() && BitChars[*p] & bitLetter;
+      };
+      foreign += 1;
+      foreignInWords += b == CHUNK && (isLetter(&b - 1) || isLetter(&b + 1));
       *writable(&b) = CHUNK_CHAR;
       ++zones[9];
     }
@@ -322,6 +485,8 @@ void TCharset::zoneUpdate(TBLOCK text) {
 
 void TCharset::addZoneCounts(const TCharset& other) {
   for (size_t z = 0; z < std::size(zones); ++z) zones[z] += other.zones[z];
+  foreign += other.foreign;
+  foreignInWords += other.foreignInWords;
 }
 
 bool TCharset::checkZone(TCHARZONE zone) const {
@@ -341,7 +506,7 @@ bool TCharset::checkZone(TCHARZONE zone) const {
     case 8:
       return zones[zone] > letters / 2 + 1;
     case 9:
-      return zones[9] > std::max(letters / 10 + 1, 10u);
+      return foreign > std::max(letters / 2 + 1, 10u) || foreignInWords > std::max(letters / 20 + 1, 5u);
     default:
       return false;
   }

@@ -21,17 +21,23 @@ enum TCharsetFamily : uint16_t {
   csDoubleByte = 6,
 };
 
+// TCharset::index of the families that have no numbers of their own.
+enum UnicodeForm : uint16_t { kUtf8, kUtf7, kUtf16, kUtf16Little, kUtf16Big };
+enum DoubleByteCharset : uint16_t { kBig5, kGb2312, kEucJp, kEucKr, kEucCn, kShiftJis };
+
 struct TCharset {
   TBLOCK name;  // as it stands in the message, not owned
   uint16_t index = 0;
   uint16_t family = csUnknown;
   uint32_t zones[10] = {};
+  uint32_t foreign = 0;         // letters of other scripts than Latin that have no look-alike,
+  uint32_t foreignInWords = 0;  // and those that stand in Latin words
 
   void clear() { *this = TCharset{}; }
   OSTREL_EXPORT void setName(TBLOCK charsetName);  // an empty name changes nothing
 
-  // Converts src in place; out views the result over the source bytes, which are never fewer. False, out =
-  // src, when nothing is converted (an unknown charset).
+  // Converts src in place; out views the result over the source bytes, which are never fewer. What a text in
+  // an unknown charset is shows in its bytes, if they are Unicode. False when they aren't.
   bool decode(TBLOCK src, TBLOCK& out) { return blockToCp1252(src, out); }
   bool blockToCp1252(TBLOCK src, TBLOCK& out);
   // One code point into the spare capacity of buf, whose length stays; out views it.
@@ -47,7 +53,6 @@ struct TCharset {
   void blockAltToCp1252(TBLOCK src, TBLOCK& out);
   void blockUtfToCp1252(TBLOCK src, TBLOCK& out);
   void blockUtf8ToCp1252(TBLOCK src, TBLOCK& out);
-  void blockUtf7ToCp1252(TBLOCK src, TBLOCK& out);
   void blockDbcsToCp1252(TBLOCK src, TBLOCK& out);
   void block2022ToCp1252(TBLOCK src, TBLOCK& out);
 
@@ -69,20 +74,23 @@ struct TCharset {
   void addZoneCounts(const TCharset& other);
   bool checkZone(TCHARZONE zone) const;
 
-  // Whether a text without a charset name is to be taken as ISO-2022.
+  // Whether a text without a known charset is to be taken as ISO-2022.
   static bool isBlockIso2022(TBLOCK text);
   // The number of the character set whose escape sequence begins text, which moves behind it; -1 without one.
   static int getIso2022Esc(TBLOCK& text);
+
+ private:
+  bool decodeUnknown(TBLOCK src, TBLOCK& out);
 };
 
 // Family x 65536 + index of a charset name, 0 when unknown.
 uint32_t GetCharsetInfo(TBLOCK name);
-// Characters that no reader sees: soft hyphens, joiners, marks of direction, variants and tags.
-bool isNeverSeen(uint32_t codePoint);
 
-// Internal byte of a code point; 0x8F when it has none.
+// Internal byte of a code point; 0x8F for letters that have none, 0 for what nobody sees.
 uint8_t UcToCp1252(uint32_t codePoint);
-uint8_t* UcToCp1252(uint32_t codePoint, uint8_t* out);  // writes it; the position behind it
+// Writes a character behind a text in the internal form that begins at start; the new end. What nobody sees
+// writes nothing, an accent changes the letter before it.
+uint8_t* AppendCharacter(uint32_t codePoint, const uint8_t* start, uint8_t* end);
 // Code point of a byte in a charset of the family; 0xFFFF when it is undefined.
 uint32_t WcpToUc(uint8_t b, uint16_t index);
 uint32_t IsoToUc(uint8_t b, uint16_t index);
@@ -93,5 +101,3 @@ OSTREL_EXPORT uint8_t* UcToUtf8(uint32_t codePoint, uint8_t* out);
 uint32_t Utf8ToUc(TBLOCK text, uint32_t& codePoint);
 uint32_t GetUtf8SeqLen(TBLOCK text);
 bool BlockContainsUtf8(TBLOCK text);
-// Decodes UTF-7 to dst, which may be src's bytes when `emit`, that writes one UTF-16 unit, writes one byte.
-void blockUtf7To(TBLOCK src, TBLOCK& out, uint8_t* dst, uint8_t* (*emit)(uint32_t, uint8_t*));

@@ -43,7 +43,11 @@ TEST(Charset, KnowsNamesWithoutCase) {
   EXPECT_EQ(GetCharsetInfo(toBlock("WINDOWS-1258")), 0x10008u);
   EXPECT_EQ(GetCharsetInfo(toBlock("ISO-8859-16")), 0x20010u);
   EXPECT_EQ(GetCharsetInfo(toBlock("euc-cn")), 0x60004u);
-  for (const char* unknown : {"utf8", "utf-8 ", "gbk", ""}) EXPECT_EQ(GetCharsetInfo(toBlock(unknown)), 0u);
+  for (const char* name : {"UTF8", "utf_8", "utf-8 ", "Utf-8*en"})
+    EXPECT_EQ(GetCharsetInfo(toBlock(name)), 0x30000u) << name;
+  EXPECT_EQ(GetCharsetInfo(toBlock("KS_C_5601-1987")), GetCharsetInfo(toBlock("euc-kr")));
+  for (const char* unknown : {"utf", "utf-88", "", "-", "a name that is longer than any"})
+    EXPECT_EQ(GetCharsetInfo(toBlock(unknown)), 0u) << unknown;
 
   TCharset cs = named("koi8-r");
   cs.setName({});
@@ -60,13 +64,13 @@ TEST(Charset, ConvertsToInternalForm) {
       {"utf-8", "caf\xC3\xA9 for everyone", "caf\xE9 for everyone"},
       {"utf-8", "\xD0\x96\xCE\xA9\xE4\xB8\xAD\xD8\xB4", "\x81\x8D\x90\x8F"},
       {"utf-8", "\xE2\x80\x9Cv\xF0\x9D\x90\x80\xEF\xBC\xA1\xE2\x80\x9D \xE2\x82\xAC", "\"vAA\" \x80"},
-      {"utf-8", "v\xE2\x80\x8Bi\xF3\xA0\x84\xB9\xC2\xAD\xC3\xA9 \xE2\x80\x8B",
-       "vi\xE9 ?"},  // unseen in a word
       {"utf-8", "\xC3\xA9 then broken \xE9 \x93", "\xE9 then broken \xE9 \""},
       {"utf-8", "caf\xE9 of Latin-1, mislabelled", "caf\xE9 of Latin-1, mislabelled"},
       {"utf-8", "\x93quoted\x94 \xE9", "\"quoted\" \xE9"},  // the cut sequence makes it UTF-8
       {"utf-7", "+-+AGEAYgBj-, +AOk\r\n+", "+abc, \xE9\r\n+"},
-      {"utf-7", "+BBY-", "\x8F"},
+      {"utf-7", "+BBY-+2DXcAA-",
+       "\x81"
+       "A"},
       {"utf-7", "Caf+AOk au lait, +AOk_", "Caf\xE9 au lait, \xE9_"},
       {"windows-1252", "\x80\x81\x8D\x93", "\x80\x81\x8D\x93"},
       {"windows-1251", "\xC0\xC6", "A\x81"},
@@ -81,16 +85,53 @@ TEST(Charset, ConvertsToInternalForm) {
        "A."},
       {"big5", "\xA4\xA4\xA4", "\x90\xA4"},
       {"euc-jp", "\x8E\xB1\xB0\xA1", "\x90\x90"},
-      {"euc-kr", "\xB0\xA1\xFF\xFF", "\x90\x8F"},
-      {"euc-kr", "A\xA0<b>", "A\x8F<b>"},
+      {"euc-kr", "\xB0\xA1\xFF\xFF", "\x90?"},
+      {"euc-kr", "A\xA0<b>", "A?<b>"},
+      {"gbk", "a\x81\x40\xA8\xA6\x94\x33\x8C\x33.", "a?\xE9V."},
+      {"shift_jis", "a\xB1\x88\x9F\x82\x60\x81",
+       "a\x90\x90"
+       "A"},
       {"iso-2022-jp", "a\x1B$b0!\x1B(Bb\x1B(J~\x1B",
        "a\x90"
-       "b\xAF\x8F"},
-      {"iso-2022-jp", "\x1B$B0!0", "\x90\x8F"},
-      {"iso-2022-jp", "\x1B$B!\x1B(Babcd",
-       "\x8F"
-       "abcd"},
-      {"martian", "\xC3\xA9", "\xC3\xA9"},
+       "b\xAF?"},
+      {"iso-2022-jp", "\x1B$B0!0", "\x90?"},
+      {"iso-2022-jp", "\x1B$B!\x1B(Babcd", "?abcd"},
+      {"utf-16", std::string("\xFE\xFF\0V\xD8\x35\xDC\x56\0", 9), "Vi"},
+      {"utf-16", std::string("V\0i\0", 4), "Vi"},
+      {"utf-16be", std::string("\0V\0i\xD8\0", 6), "Vi?"},
+      {"utf-16", "Viagra", "Viagra"},  // it is none
+      // Without a known charset Unicode is told by its bytes.
+      {"martian", "\xC3\xA9", "\xE9"},
+      {"", "\xC3\xA9 \xC3\xA9 \xE9, cut \xC3", "\xE9 \xE9 \xE9, cut \xC3"},
+      {"us-ascii", "\xC3\xA9", "\xE9"},
+      {"", std::string("\xFF\xFEV\0i\0", 6), "Vi"},
+      {"", "\xC3\xA9 \xE9 \xE9", "\xC3\xA9 \xE9 \xE9"},
+  };
+  for (const auto& c : cases)
+    EXPECT_EQ(toInternal(c.charset, c.text), c.expected) << c.charset << ' ' << c.text;
+}
+
+// What nobody sees parts no word, and marks belong to the letter before them, in every charset.
+TEST(Charset, ReadsWordsAsTheyAreSeen) {
+  const struct {
+    const char* charset;
+    std::string text, expected;
+  } cases[] = {
+      {"utf-8", "v\u200Bi\U000E0139\u00ADa\u061Cg\u180Er\uFEFFa\u200B 1\u200B2", "viagra 12"},
+      {"utf-8", "Goo\u0650gle\u064E Pro\u093Ftect\u20DD", "Google Protect"},
+      {"utf-8", "u\u0308 E\u0301 e\u0323\u0302 o\u031B\u0300 x\u0301\u0301 \u0301", "\xFC \xC9 \xEA \xF2 x "},
+      {"utf-8", "\u1EC7 \u1EDD \u01D8", "\xEA \xF2 \xFC"},  // the same letters in one character
+      {"utf-8", std::string("v\0i", 3), "vi"},
+      {"iso-8859-1", "Lo\xADtt\xF6\xAD", "Lott\xF6"},
+      {"windows-1252", "Lo\xAD\x81tto", "Lotto"},
+      {"windows-1250", "Lo\xADtto", "Lotto"},
+      {"windows-1255", "Lo\xFE\xFDtto", "Lotto"},
+      {"windows-1258", "u\xF2\xEC", "\xFA"},
+      {"gb18030", "Lo\x81\x36\xA4\x37tto", "Lotto"},
+      {"utf-7", "Lo+IAs-tto", "Lotto"},
+      {"utf-16le", std::string("L\0\x0B\x20o\0", 6), "Lo"},
+      {"", "Lo\xADtto", "Lotto"},
+      {"", "\xD6\xD0\xAD\xA4", "\xD6\xD0\xAD\xA4"},  // may be halves of letters
   };
   for (const auto& c : cases)
     EXPECT_EQ(toInternal(c.charset, c.text), c.expected) << c.charset << ' ' << c.text;
@@ -124,8 +165,12 @@ TEST(Charset, GivesLookAlikes) {
       {U"™", 0x99},
       {U"\uFFFF", 0x7F},
       {U"é", 0xE9},
-      {U"、中Жش\U0010FFFF", 0x8F},
-      {U"←≠✓\u034F\u200D\uFE0F😀", '?'},  // symbols
+      {U"ƏƐẸ", 'E'},
+      {U"Ꭺᗩꓮ", 'A'},
+      {U"\u3164\u2800", ' '},
+      {U"中Жش", 0x8F},
+      {U"、←≠✓😀\uF0B7\uFFFD\U0010FFFF", '?'},  // symbols
+      {U"\u034F\u200D\uFE0F\uFFFC\U000E0067", 0},
   };
   for (const auto& c : cases)
     for (const char32_t cp : c.characters) EXPECT_EQ(UcToCp1252(cp), c.byte) << std::hex << uint32_t{cp};
@@ -168,7 +213,7 @@ TEST(Charset, TellsProminentZones) {
   };
   EXPECT_EQ(prominent({}), "");
   EXPECT_EQ(prominent({1, 100, 0, 1, 11, 51, 51, 52, 0, 11}), "037");
-  EXPECT_EQ(prominent({0, 100, 2, 0, 12, 49, 99, 0, 0, 12}), "12469");
+  EXPECT_EQ(prominent({0, 100, 2, 0, 12, 49, 99, 0, 0, 12}), "1246");
 }
 
 TEST(Charset, WritesOneCodePointBehindTheBuffer) {

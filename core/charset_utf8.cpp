@@ -3,6 +3,7 @@
 
 #include "core/charset.h"
 #include "core/doublebyte.h"
+#include "core/utf.h"
 
 namespace {
 
@@ -53,10 +54,13 @@ bool TCharset::blockAltToUtf8(TBLOCK src, TBLOCK& out, BLOCK& buf) {
 
 bool TCharset::blockUtfToUtf8(TBLOCK src, TBLOCK& out, BLOCK& buf) {
   out = src;
-  return index != 1 || toUtf8(src, out, buf, [&](uint8_t* to) {
-           TBLOCK written;
-           blockUtf7To(src, written, to, UcToUtf8);
-           return to + written.len;
+  return index == kUtf8 || toUtf8(src, out, buf, [&](uint8_t* to) {
+           const auto write = [&](uint32_t cp) { to = UcToUtf8(cp, to); };
+           if (index == kUtf7)
+             decodeUtf7(src, write);
+           else
+             decodeUtf16(src, IsBigEndian(src, index), write);
+           return to;
          });
 }
 

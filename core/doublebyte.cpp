@@ -5,6 +5,12 @@
 
 namespace {
 
+// Characters of four bytes from this place in their order on.
+struct Gb18030Range {
+  char16_t place, first;
+};
+constexpr uint32_t kGb18030Beyond = 189000;  // the place of U+10000
+
 #include "core/doublebyte_tables.inc"
 
 constexpr DoubleByteSet big5{kBig5, nullptr, std::size(kBig5) / 191, 0x40, 191};
@@ -26,9 +32,8 @@ constexpr DoubleByteSet jisx0212 = grid(kJisx0212);
 constexpr DoubleByteSet jisx0213Plane1 = grid(kJisx0213Plane1);
 constexpr DoubleByteSet jisx0213Plane2 = grid(kJisx0213Plane2);
 
-// By index: big5, gb2312, euc-jp, euc-kr, euc-cn.
-constexpr const DoubleByteSet* kCharsets[] = {&big5, &gb2312, &jisx0208, &ksx1001, &gb2312};
-constexpr uint16_t kEucJp = 2;
+// By DoubleByteCharset.
+constexpr const DoubleByteSet* kCharsets[] = {&big5, &gb2312, &jisx0208, &ksx1001, &gb2312, &jisx0208};
 
 constexpr int kIso2022Escapes = 6;  // that many make a text ISO-2022
 
@@ -46,8 +51,25 @@ const Iso2022Set Iso2022Sets[13] = {
 
 uint32_t DbcsToUc(uint16_t index, uint8_t lead, uint8_t second) {
   // EUC-JP puts half-width katakana behind 0x8E.
-  if (index == kEucJp && lead == 0x8E) return second >= 0xA1 && second <= 0xDF ? second + 0xFEC0u : kUnmapped;
+  if (index == kEucJp && lead == 0x8E)
+    return second >= 0xA1 && second <= 0xDF ? second + kHalfWidth : kUnmapped;
+  // Shift_JIS packs two rows of the grid behind each lead byte.
+  if (index == kShiftJis) {
+    if (second == 0x7F || second > 0xFC) return kUnmapped;
+    const uint32_t column = second - (second > 0x7F ? 0x41 : 0x40);
+    lead = static_cast<uint8_t>((lead - (lead < 0xA0 ? 0x81 : 0xC1)) * 2 + column / 94 + 0xA1);
+    second = static_cast<uint8_t>(column % 94 + 0xA1);
+  }
   return index < std::size(kCharsets) ? kCharsets[index]->codePoint(lead, second) : kUnmapped;
+}
+
+uint32_t Gb18030ToUc(const uint8_t* quad) {
+  const uint32_t place =
+      ((quad[0] - 0x81u) * 10 + (quad[1] - 0x30u)) * 1260 + (quad[2] - 0x81u) * 10 + (quad[3] - 0x30u);
+  if (place >= kGb18030Beyond) return place - kGb18030Beyond + 0x10000;
+  const auto* range = std::ranges::upper_bound(kGb18030, place, {}, &Gb18030Range::place);
+  --range;
+  return range->first ? range->first + (place - range->place) : kUnmapped;
 }
 
 int TCharset::getIso2022Esc(TBLOCK& text) {

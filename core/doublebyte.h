@@ -10,6 +10,7 @@
 #include "core/tblock.h"
 
 inline constexpr uint32_t kUnmapped = 0xFFFD;
+inline constexpr uint32_t kHalfWidth = 0xFEC0;  // from a byte of half-width katakana to its character
 
 // A two-byte character set: a grid of lead bytes from 0xA1 and second bytes from firstSecond.
 struct DoubleByteSet {
@@ -27,6 +28,9 @@ struct DoubleByteSet {
 
 // Code point of a byte pair in the double-byte charset of that index.
 uint32_t DbcsToUc(uint16_t index, uint8_t lead, uint8_t second);
+
+// Code point of the four bytes of a character in GB18030.
+uint32_t Gb18030ToUc(const uint8_t* quad);
 
 // A character set that an ISO-2022 escape sequence selects.
 struct Iso2022Set {
@@ -47,12 +51,20 @@ template <class Emit>
 void decodeDoubleByte(TBLOCK src, uint16_t index, Emit emit) {
   for (const uint8_t *p = src.begin(), *end = src.end(); p != end;) {
     const uint8_t b = *p++;
-    if (b < 0x80 || p == end)
-      emit(b ? b : kUnmapped);
-    else if (*p < 0x40)  // never a second byte: a stray lead must not swallow the "<" of a tag
+    const auto isDigit = [](uint8_t c) { return c >= '0' && c <= '9'; };
+    if (b < 0x80 || p == end) {
+      emit(b);
+    } else if (index == kShiftJis && b >= 0xA1 && b <= 0xDF) {
+      emit(b + kHalfWidth);
+    } else if (index == kGb2312 && b > 0x80 && end - p > 2 && isDigit(p[0]) && p[1] > 0x80 && isDigit(p[2])) {
+      emit(Gb18030ToUc(p - 1));
+      p += 3;
+    } else if (*p < 0x40)  // never a second byte: a stray lead must not swallow the "<" of a tag
+    {
       emit(kUnmapped);
-    else
+    } else {
       emit(DbcsToUc(index, b, *p++));
+    }
   }
 }
 

@@ -1,7 +1,9 @@
 #include "core/transfer.h"
 
 #include <algorithm>
+#include <string_view>
 
+#include "core/asciirun.h"
 #include "core/quotedprintable.h"
 
 namespace {
@@ -57,10 +59,38 @@ void quoteName(BLOCK& out, uint32_t start, bool isQuoted) {
 
 enum class Use { byPrograms, byPeople, asAddresses };
 
+// Takes from characters beyond ASCII what would part a list of addresses, or hide one, once they are
+// converted.
+void maskSyntax(TBLOCK text) {
+  constexpr std::string_view syntax = "\"(),:;<>@[\\]";
+  const uint8_t* const end = text.end();
+  for (const uint8_t* p = text.ptr; (p = skipAscii(p, end)) != end;) {
+    uint32_t cp;
+    const uint32_t length = Utf8ToUc(TBLOCK::between(p, end), cp);
+    if (length > 1 && syntax.find(static_cast<char>(UcToCp1252(cp))) != syntax.npos) {
+      std::fill_n(writable(p), length, 0);
+      *writable(p) = '\'';
+    }
+    p += length;
+  }
+}
+
+// Appends a text that stands in no encoded word. Characters beyond ASCII are shown all the same.
+void addPlain(BLOCK& out, TBLOCK text, TCharset& cs, Use use) {
+  const uint32_t start = out.length();
+  out.add(text);
+  if (use == Use::byPrograms || isAscii(text)) return;
+  if (use == Use::asAddresses) maskSyntax(out.block().from(start));
+  TCharset plain;
+  convertWords(out, start, plain);
+  cs.addZoneCounts(plain);
+  if (cs.family == csUnknown) cs.family = plain.family;
+}
+
 TBLOCK decodeWords(TBLOCK text, TCharset& cs, BLOCK& out, Use use) {
   out.empty();
   if (!text.ptr) return {};
-  if (!cs.name.empty()) cs.clear();
+  cs.clear();
 
   TBLOCK rest = text;
   bool found = false;
@@ -89,7 +119,7 @@ TBLOCK decodeWords(TBLOCK text, TCharset& cs, BLOCK& out, Use use) {
       convertWords(out, start, cs);
       if (!adjacent) {
         if (use == Use::asAddresses) quoteName(out, name, isQuoted);
-        out.add(gap);
+        addPlain(out, gap, cs, use);
         name = out.length();
         isQuoted ^= std::ranges::count(gap, '"') % 2 != 0;
       }
@@ -107,11 +137,11 @@ TBLOCK decodeWords(TBLOCK text, TCharset& cs, BLOCK& out, Use use) {
     DecodeEncoding(decoded, decoded, word.encoding, true);
     out.removeEnd(static_cast<uint32_t>(out.block().end() - decoded.end()));
   }
-  if (!found) return text;
+  if (!found && (use == Use::byPrograms || isAscii(text))) return text;
   convertWords(out, start, cs);
   const bool isAll = !name && rest.trimmed().empty();  // with the address
-  if (use == Use::asAddresses && !isAll) quoteName(out, name, isQuoted);
-  out.add(rest);
+  if (use == Use::asAddresses && found && !isAll) quoteName(out, name, isQuoted);
+  addPlain(out, rest, cs, use);
   return out.block();
 }
 

@@ -122,6 +122,12 @@ TEST(DecodeHeaderText, ReadsUnderscoresAsBlanks) {
   EXPECT_EQ(
       DecodeHeaderText(toBlock("=?? =?x =?utf-8?Q?a?= =?utf-8?qq?b?= =?utf-8?B?Yw==?= =?"), cs, out).view(),
       "=?? =?x a =?utf-8?qq?b?= c =?");
+  // People see Unicode without any encoding, too.
+  for (const auto& [text, decoded] :
+       {std::pair("Fe\u0301licitations\u200B \u201Cx\u201D", "F\xE9licitations \"x\""),
+        {"\u00E9 =?koi8-r?Q?=C1?= \u00E9", "\xE9 a \xE9"},
+        {"caf\xE9", "caf\xE9"}})
+    EXPECT_EQ(DecodeHeaderText(toBlock(text), cs, out).view(), decoded) << text;
 }
 
 TEST(DecodeAddressText, KeepsNamesApartFromAddresses) {
@@ -135,6 +141,7 @@ TEST(DecodeAddressText, KeepsNamesApartFromAddresses) {
       {"=?utf-8?Q?=22M=2C_Joe=22?= <a@b.c>", "\"M, Joe\" <a@b.c>"},
       {"\"=?utf-8?Q?M=2C_=22Joe?=\" <a@b.c>", "\"M, 'Joe\" <a@b.c>"},
       {"=?utf-8?Q?M=2C_Joe_<a=40b.c>?=", "M, Joe <a@b.c>"},
+      {"Jos\u00E9\uFF0C \u201CJo <a@b.c>, =?utf-8?Q?M=2C?= <d@e.f>", "Jos\xE9' 'Jo <a@b.c>, \"M,\" <d@e.f>"},
   };
   for (const auto& c : cases) {
     TCharset cs;

@@ -1,4 +1,6 @@
-// The Unicode transformation formats: UTF-8 and UTF-7.
+// UTF-8, character by character.
+#include "core/utf.h"
+
 #include <bit>
 
 #include "core/asciirun.h"
@@ -62,35 +64,11 @@ uint8_t* UcToUtf8(uint32_t cp, uint8_t* out) {
   return out + count;
 }
 
-void blockUtf7To(TBLOCK src, TBLOCK& out, uint8_t* dst, uint8_t* (*emit)(uint32_t, uint8_t*)) {
-  uint8_t* to = dst;
-  bool base64 = false;
-  uint32_t bits = 0, count = 0;
-  for (const uint8_t *p = src.begin(), *end = src.end(); p != end; ++p) {
-    const uint8_t b = *p;
-    if (!base64) {
-      if (b != '+' || p + 1 == end) {
-        *to++ = b;
-      } else if (p[1] == '-') {
-        *to++ = b;
-        ++p;
-      } else {
-        base64 = true;
-        bits = count = 0;
-      }
-    } else if (b == '-') {
-      base64 = false;
-    } else if (const uint8_t value = TBLOCK::Base64DecodeTable[b]; value == 0xFF || b == '_') {
-      base64 = false;  // the "-" may be left out before such a byte
-      *to++ = b;
-    } else {
-      bits = bits << 6 | value;
-      count += 6;
-      if (count >= 16) {
-        count -= 16;
-        to = emit(bits >> count & 0xFFFF, to);
-      }
-    }
-  }
-  out = {static_cast<uint32_t>(to - dst), dst};
+bool IsBigEndian(TBLOCK text, uint16_t charset) {
+  const uint32_t mark = text.len < 2 ? 0 : text[0] << 8 | text[1];
+  if (mark == 0xFEFF || mark == 0xFFFE) return mark == 0xFEFF;
+  if (charset != kUtf16) return charset == kUtf16Big;
+  int64_t zerosFirst = 0;
+  for (uint32_t i = 0; i < text.len; ++i) zerosFirst += text[i] ? 0 : i % 2 ? -1 : 1;
+  return zerosFirst > 0;
 }

@@ -8,13 +8,13 @@
 // it was decoded.
 void countCharZones(const TQXMSG& message, HeaderFacts& header, BodyFacts& body) {
   const auto take = [&](TCharset charset) {
-    if (charset.name.empty()) return;
+    if (charset.name.empty() && charset.family == csUnknown) return;
     charset.addZoneCounts(body.textCharset);
     body.textCharset = charset;
   };
   if (body.isHtml) {
     body.textCharset = message.msg.charset;
-    take(message.msg.htmlPart->charset);
+    if (message.msg.htmlPart != &message.msg) take(message.msg.htmlPart->charset);
     take(message.htmlContext.charset);
   } else if (message.msg.textPart) {
     take(message.msg.textPart->charset);

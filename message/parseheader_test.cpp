@@ -61,7 +61,7 @@ TEST_F(ParseHeader, GivesFields) {
       {"Subject: [SPAM] Re: Offer 5 \r\n", "AdnSubject", {"RE: cllll d"}},
       {"Subject: Re: Offer 5", "AlphaSubject", {"reoffer#"}},
       {"Subject: =?utf-8?Q?Buy_cheap=5Fpills?=", "Subject", {"Buy cheap_pills"}},
-      {"Subject: voil\xC3\xA0", "Subject", {"voil\xC3\xA0"}},
+      {"Subject: voil\xC3\xA0", "Subject", {"voil\xE0"}},
       {"Received: by voil\xC3\xA0", "Received", {"by voil\xC3\xA0"}},
       {"From: Li <li@b.com>\r\nTo: Offer <c@d.com>\r\nSubject: Offer li@b.com",
        "AlphaSubject",

@@ -65,7 +65,6 @@ void BLOCKMSG::parsePart() {
 
   if (textPart && !htmlPart) {
     const TBLOCK text = textPart->body.withoutLineEnds();
-    if (TBLOCK::IsBlockPrefixedByStr(text, "\xFF\xFE")) unicodeText = true;
     if (TBLOCK::IsBlockPrefixedByStr(text, "<html>") || TBLOCK::IsBlockPrefixedByStr(text, "<!doctype"))
       htmlPart = std::exchange(textPart, nullptr);
   }

@@ -72,12 +72,6 @@ TEST(BlockMsg, ListsAUuencodedFileBesideItsText) {
   EXPECT_TRUE(mail->getTextBlock().view().ends_with("hello"));
 }
 
-TEST(BlockMsg, KnowsUnicodeText) {
-  EXPECT_TRUE(TestMail(plain + "\r\n\r\n\xFF\xFE"
-                               "a")
-                  ->unicodeText);
-}
-
 TEST(BlockMsg, ReadsTheFirstDeliveryReport) {
   const std::string type = "Content-Type: message/delivery-status";
   TestMail mail(

@@ -93,7 +93,6 @@ struct PartFields {
   int32_t contentKind = pcNone;
   TBLOCK nameParam, filenameParam, boundary, mimeType, multipartSubtype, dispositionType;
   TCharset charset;
-  bool unicodeText = false;  // on the message's own part
   char imageKind = 0;        // 'G', 'J', 'P' or 0
   int32_t multipartType = mtNone;
   TBLOCK fileName, extension;

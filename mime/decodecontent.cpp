@@ -26,15 +26,18 @@ TBLOCK BLOCKPART::decodeContent() {
   }
 
   const TBLOCK encoding = contentTransferEncoding.firstWord();
+  const bool isText = fileKind == fkNone || fileKind == fkHtml || fileKind == fkMail;
   const bool isBase64 = flags & pfBase64;
   if (!isBase64 && encoding.empty() &&
       (contentType.empty() || TBLOCK::IsBlockPrefixedByStr(mimeType, "application/"))) {
     _decodeStuffAndUU();
+    if (isText && contentType.empty() && !(flags & pfUuencoded)) charset.decode(body, body);
     return body;
   }
-  const bool isText = fileKind == fkNone || fileKind == fkHtml || fileKind == fkMail;
   if (!isText) charset.clear();
-  DecodeCharset(body, body, isText ? &charset : nullptr, encoding, isBase64);
+  // Without a charset only what is surely a text may be converted.
+  const bool hasCharset = isText && (charset.family != csUnknown || contentKind <= pcText);
+  DecodeCharset(body, body, hasCharset ? &charset : nullptr, encoding, isBase64);
   return body;
 }
 

@@ -92,7 +92,6 @@ void BLOCKPART::parsePart() {
     if (!fileKind && !imageKind) sniffDecoded();
     if (!fileKind) fileKind = kindByName(extension, mimeType);
   }
-  if (TBLOCK::BlockCompareStr(charset.name, "unicode")) message->unicodeText = true;
 }
 
 void BLOCKPART::findFileName() {

@@ -188,7 +188,6 @@ TEST(FileKind, ImagesTellTheirSize) {
 TEST(Charset, IsInheritedFromTheMessage) {
   TestMail mail("Content-Type: multipart/mixed; boundary=b; charset=Unicode\r\n\r\n--b\r\n\r\nx");
   EXPECT_EQ(mail.part(0).charset.name.view(), "Unicode");
-  EXPECT_TRUE(mail->unicodeText);
 }
 
 }  // namespace

@@ -1,15 +1,17 @@
 #!/usr/bin/env python3
-"""Writes core/charset_tables.inc and core/doublebyte_tables.inc.
+"""Writes core/charset_tables.inc, core/doublebyte_tables.inc and content/htmlentity_table.inc.
 
 Run it only to change the tables: the build uses the written files. Published mappings come from Python's
 codecs; the look-alikes of characters outside Windows-1252 from the Unicode character data and the rows below.
 """
 
+import html.entities
 import pathlib
 import re
 import unicodedata
 
-CORE = pathlib.Path(__file__).resolve().parent.parent / "core"
+ROOT = pathlib.Path(__file__).resolve().parent.parent
+CORE = ROOT / "core"
 HEADER = "// Written by tools/make_charset_tables.py: change that, not this.\n// clang-format off\n"
 
 # What the rules of look_alike() don't give: an internal character and those that it stands for.
@@ -21,8 +23,8 @@ LOOK_ALIKES = {
     "<": "‹",
     ">": "›",
     "^": "ˆ",
-    "~": "˜∼\u0303",
-    "`": "ˋ\u0300",
+    "~": "˜∼",
+    "`": "ˋ",
     "/": "⁄∕",
     "\\": "∖",
     "|": "∣ǀ",
@@ -32,12 +34,11 @@ LOOK_ALIKES = {
     ";": "\u037e",
     ".": "․",
     "_": "‗",
-    " ": "\u2028\u2029",  # every other space is found by its category
-    "´": "ˊ\u0301",
-    "¨": "\u0308",
-    "¸": "\u0327",
-    "¯": "ˉ‾\u0304",
-    "°": "˚\u030a",
+    # Every other space is found by its category.
+    " ": "\u2028\u2029\u115f\u2800\u3164\uffa0",
+    "´": "ˊ",
+    "¯": "ˉ‾",
+    "°": "˚",
     "·": "\u0387‧∙⋅",
     "•": "‣●▪◦",
     "£": "₤",
@@ -53,11 +54,20 @@ LOOK_ALIKES = {
     "a": "ɑ",
     "e": "ǝə",
     "g": "ɡ",
-    "i": "ı",
+    "i": "ıɩ",
     "k": "ĸ",
     "n": "ŉŋ",
-    "E": "Ǝ",
+    "s": "ʃ",
+    "u": "ʊ",
+    "y": "ɣ",
+    "z": "ʒ",
+    "E": "ƎƏ",
+    "I": "Ɩ",
     "N": "Ŋ",
+    "S": "Ʃ",
+    "U": "Ʊ",
+    "Y": "Ɣ",
+    "Z": "Ʒ",
     "ß": "ẞβ",
     "µ": "μ",
 }
@@ -70,11 +80,20 @@ SCRIPTS = [
      "ABEË3IÏJKMHOPCTYXSYIGQWH" "abreëiïjkmhonpctyxsyldqwh"),
     ("ᎠᎡᎢᎪᎫᎬᎳᎷᎻᏀᏃᏚᏙᏞᏟᏢᏦᏴ",
      "DRTAJEWMHGZSVLCPKB"),
+    ("ᐯᑌᑎᑕᑭᒍᒪᔕᕼᖇᖴᗅᗞᗩᗪᗯᗰᗴᗷ᙭",
+     "VUNCPJLSHRFADADWMEBX"),
+    ("ꓐꓑꓓꓔꓖꓗꓙꓚꓜꓝꓟꓠꓡꓢꓣꓦꓧꓪꓫꓬꓮꓰꓲꓳꓴ",
+     "BPDTGKJCZFMNLSRVHWXYAEIOU"),
 ]
 
 LATIN_NAME = re.compile(
     r"(?!COMBINING|MODIFIER).*(?:LATIN|REGIONAL INDICATOR SYMBOL) (SMALL |CAPITAL |)LETTER "
-    r"(SMALL CAPITAL |)([A-Z])(?: WITH .*)?")
+    r"(SMALL CAPITAL |)(?:[A-Z-]{3,} )*([A-Z])(?: BAR| WITH .*)?")
+
+# Characters that nobody sees, beside marks; those of them that are as wide as a letter are blanks above.
+UNSEEN = [(0x81, 0x81), (0x8D, 0x8D), (0x8F, 0x90), (0x9D, 0x9D), (0xAD, 0xAD), (0x61C, 0x61C),
+          (0x1160, 0x1160), (0x180E, 0x180E), (0x200B, 0x200F), (0x202A, 0x202E), (0x2060, 0x206F),
+          (0xFEFF, 0xFEFF), (0xFFF0, 0xFFFC), (0x1BCA0, 0x1BCA3), (0x1D173, 0x1D17A)]
 
 
 def by_hand():
@@ -96,16 +115,19 @@ def look_alike(c):
         return c
     if unicodedata.category(c) == "Zs":
         return " "
-    # An accented letter is its base; a full-width or otherwise styled character the plain one.
+    # An accented letter is its base, or that with an accent; a full-width or otherwise styled character the
+    # plain one.
     decomposed = unicodedata.decomposition(c).split()
     if decomposed and decomposed[0][0] != "<":
         base = look_alike(chr(int(decomposed[0], 16)))
-        return base if base and base.isalpha() else None
+        if not base or not base.isalpha():
+            return None
+        return accented(base, chr(int(decomposed[1], 16))) if len(decomposed) > 1 else base
     if decomposed:
         if decomposed[0] in ("<wide>", "<small>"):
             return look_alike(chr(int(decomposed[1], 16)))
         plain = unicodedata.normalize("NFKC", c)
-        if "LIGATURE" in unicodedata.name(c):
+        if "LIGATURE" in unicodedata.name(c) or "LATIN" in unicodedata.name(c):
             plain = plain[0]
         plain = plain.strip("().")  # of numbered and lettered list marks
         base = look_alike(plain) if len(plain) == 1 else None
@@ -117,6 +139,36 @@ def look_alike(c):
     if letter:
         return letter[3] if letter[1] == "CAPITAL " or letter[1] + letter[2] == "" else letter[3].lower()
     return None
+
+
+def accented(letter, mark):
+    """The internal letter that an internal letter with a mark behind it looks like."""
+    c = unicodedata.normalize("NFC", letter + mark)
+    return look_alike(c) if c in HAND or (len(c) == 1 and c.encode("cp1252", "ignore")) else letter
+
+
+def is_unseen(cp):
+    return any(first <= cp <= last for first, last in UNSEEN) or unicodedata.category(chr(cp))[0] == "M"
+
+
+def is_foreign(cp):
+    """Whether it is a letter of a script other than Latin. Signs made of letters are none."""
+    c = chr(cp)
+    name = unicodedata.name(c, "")
+    return (unicodedata.category(c)[0] == "L" and "LATIN" not in name and not name.startswith("MODIFIER")
+            and cp >= 0x370 and not 0x2000 <= cp < 0x2C00 and not 0x1D000 <= cp < 0x1E000)
+
+
+def ranges(name, is_member, may_join):
+    """First and last characters of the ranges of members, which go on over what may join them."""
+    found = []
+    for cp in range(0x80, 0x20000):
+        if is_member(cp):
+            if found and all(map(may_join, range(found[-1] + 1, cp))):
+                found[-1] = cp
+            else:
+                found += [cp, cp]
+    return f"constexpr std::u32string_view {name} =\n    {literal(found, 'U')};\n"
 
 
 def decode(codec, raw):
@@ -167,18 +219,46 @@ def ksx1001(lead, second):
     return 0x327E if added_in_2002 else decode("cp949", bytes([lead, second]))
 
 
+def gb18030():
+    """The characters of four bytes, in ranges that stand in the order of Unicode."""
+    lines, shift = ["constexpr Gb18030Range kGb18030[] = {"], None
+    for place in range(39420):
+        cp = decode("gb18030", bytes([0x81 + place // 12600, 0x30 + place // 1260 % 10,
+                                      0x81 + place // 10 % 126, 0x30 + place % 10]))
+        if shift != (shift := cp and cp - place):
+            lines.append(f"    {{{place}, 0x{cp or 0:04X}}},")
+    return "\n".join(lines + ["};\n"])
+
+
 def main():
-    stands_for = {}
+    stands_for, known = {}, set()
     for cp in range(0x80, 0x20000):
         if 0xD800 <= cp < 0xE000:
             continue
         to = look_alike(chr(cp))
-        if to and (cp > 0xFF or chr(cp) in HAND):
+        if to and not is_unseen(cp) and (cp > 0xFF or chr(cp) in HAND):
+            known.add(cp)
             stands_for.setdefault(to.encode("cp1252")[0], []).append(cp)
     lines = [HEADER, "// Internal bytes and the characters that they stand for. Up to U+00FF all others stand for",
              "// themselves.", "constexpr LookAlikes kLookAlikes[] = {"]
     for byte, chars in sorted(stands_for.items()):
         lines.append(f"    {{0x{byte:02X}, {literal(chars, 'U')}}},")
+    lines.append("};\n")
+
+    def is_free(cp):
+        return unicodedata.category(chr(cp)) == "Cn"
+
+    lines += ["// Letters of other scripts, also between those above: first and last of each range.",
+              ranges("kForeignLetters", is_foreign, lambda cp: is_free(cp) or is_unseen(cp) or cp in known),
+              "// Marks and what else has no width of its own, likewise.",
+              ranges("kUnseen", is_unseen, is_free),
+              "// Accents, and internal letters by turns without and with them.",
+              "constexpr Accent kAccents[] = {"]
+    for mark in map(chr, range(0x300, 0x370)):
+        letters = [chr(b) for b in range(0x41, 0x7B) if chr(b).isalpha()]
+        pairs = "".join(c + accented(c, mark) for c in letters if accented(c, mark) != c)
+        if pairs:
+            lines.append(f"    {{0x{ord(mark):04X}, {literal(pairs.encode('cp1252'))}}},")
     lines.append("};\n")
     lines.append("// Code points from byte 0x80 (ISO: 0xA0) on; U+FFFF: undefined.")
     lines.append(single_byte("kWindows", [f"cp125{n}" for n in (2, 0, 1, 3, 4, 5, 6, 7, 8)], 0x80))
@@ -199,8 +279,13 @@ def main():
         double_byte("kJisx0212", euc("euc_jp", b"\x8f"), 77),
         double_byte("kJisx0213Plane1", euc("euc_jis_2004"), 94, char="char32_t"),
         double_byte("kJisx0213Plane2", euc("euc_jis_2004", b"\x8f"), 94, char="char32_t"),
+        gb18030(),
     ]
     (CORE / "doublebyte_tables.inc").write_text("\n".join(parts), encoding="utf-8")
+
+    entities = [f'    {{"{name}", 0x{ord(text[0]):X}}},' for name, text in sorted(html.entities.html5.items())]
+    (ROOT / "content/htmlentity_table.inc").write_text(
+        "\n".join([HEADER, "constexpr Entity kHtmlEntities[] = {"] + entities + ["};\n"]), encoding="utf-8")
 
 
 if __name__ == "__main__":
