@@ -20,6 +20,10 @@ bool isComposed(const TQXMSG& message) {
   const auto isName = [&](TBLOCK text) { return message.dico->hashedFind(names, text) != nullptr; };
   if (!isName(found.get(3, from)) || !isName(found.get(4, from)) || !isName(found.get(6, from))) return false;
   const TBLOCK word = found.get(5, from);
+  // Beth Taylor may well be BethanyTaylor, or ElspethTaylor.
+  if (TBLOCK::FindFolded(word, found.get(3, from)) == 0 ||
+      TBLOCK::EqualFolded(found.get(6, from), found.get(4, from)))
+    return false;
   if (EndsWith(word, "and")) return false;
   constexpr uint32_t longestName = 32, letters = 2;
   for (uint32_t n = std::min(word.len, longestName); n; --n)

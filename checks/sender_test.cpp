@@ -32,15 +32,18 @@ TEST(Sender, IsMissingOrListed) {
 }
 
 TEST(Sender, IsPutTogetherFromNames) {
-  expectCauses(checkFrom,
-               {{"From: Ann Miller <JohnxySmith@b.com>\r\n\r\n", "$FE3 (300)"},
-                {"From: \"Dr. Ann Miller\" <JohnxySmith@b.com>\r\n\r\n", "$FE3 (300)"},
-                {"From: Ann Miller <JohnxSmith@b.com>\r\n\r\n", ""},
-                {"From: Ann Miller <JohnandSmith@b.com>\r\n\r\n", ""},
-                {"From: Ann Miller <JohnnaxSmith@b.com>\r\n\r\n", ""},  // the longest name counts
-                {"From: Ann Unknown <JohnxySmith@b.com>\r\n\r\n", ""},
-                {"From: Ann Miller <AnnMiller@b.com>\r\n\r\n", ""}},
-               "[$EmailNames]\nann\njohn\njohnna\nmiller\nsmith\n");
+  expectCauses(
+      checkFrom,
+      {{"From: Ann Miller <JohnxySmith@b.com>\r\n\r\n", "$FE3 (300)"},
+       {"From: \"Dr. Ann Miller\" <JohnxySmith@b.com>\r\n\r\n", "$FE3 (300)"},
+       {"From: Ann Miller <JohnxSmith@b.com>\r\n\r\n", ""},
+       {"From: Ann Miller <JohnandSmith@b.com>\r\n\r\n", ""},
+       {"From: Ann Miller <JohnnaxSmith@b.com>\r\n\r\n", ""},  // the longest name counts
+       {"From: Ann Unknown <JohnxySmith@b.com>\r\n\r\n", ""},
+       {"From: Ann Miller <AnnMiller@b.com>\r\n\r\n", ""},
+       {"From: Ann Miller <AnnabelSmith@b.com>\r\n\r\n", ""},  // long forms, and a wife's or husband's name
+       {"From: Bill Smith <JohnathanSmith@b.com>\r\n\r\n", ""}},
+      "[$EmailNames]\nann\nbill\njohn\njohnna\nmiller\nsmith\n");
 }
 
 TEST(Sender, IsMadeUpAndNotNamedInTheText) {
