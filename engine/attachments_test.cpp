@@ -7,18 +7,6 @@ using namespace std::string_literals;
 
 namespace {
 
-std::string part(const std::string& name, const std::string& encoding, const std::string& body) {
-  return "--b\r\nContent-Type: application/octet-stream; name=" + name +
-         "\r\nContent-Transfer-Encoding: " + encoding + "\r\n\r\n" + body + "\r\n";
-}
-
-std::string attachment(const std::string& name, const std::string& file, const std::string& before = {}) {
-  BLOCK content;
-  content.add(toBlock(file));
-  const BLOCK encoded = content.encode64();
-  return part(name, "base64", before + std::string(encoded.block().view()));
-}
-
 std::string quoted(const std::string& file) {
   std::string text;
   for (const char c : file) {
@@ -33,15 +21,6 @@ std::string withMacro(const std::string& source) {
   TestCompound file;
   file.stream(u"One", testVbaSource(source));
   file.stream(u"_VBA_PROJECT", testVbaProject({"One"}));
-  return file.build();
-}
-
-std::string withProject(const std::string& source) {
-  TestCompound file;
-  const uint32_t vba = file.storage(u"VBA");
-  file.stream(u"PROJECT", "Module=M");
-  file.stream(u"dir", testVbaDir({{"M"}}), vba);
-  file.stream(u"M", testVbaSource(source), vba);
   return file.build();
 }
 
@@ -80,14 +59,14 @@ on: (From=.)
     TestHost host;
     host.record.keywordFile = keywords.path.c_str();
     host.scan("From: a@b.example\r\nContent-Type: multipart/mixed; boundary=b\r\n\r\n--b\r\n\r\ntext\r\n" +
-              attachment("a.txt", c.file) + "--b--\r\n");
+              testAttachment("a.txt", c.file) + "--b--\r\n");
     EXPECT_EQ(host.fields, c.fields);
   }
 }
 
 // A macro, a link or a program scores, however it is wrapped.
 TEST(Attachments, ScoreByWhatIsInThem) {
-  const std::string project = withProject("Sub AutoOpen()\nShell \"powershell\"");
+  const std::string project = testProject("Sub AutoOpen()\nShell \"powershell\"");
   const std::string document = package("word/vbaProject.bin", project);
   const std::string program = "MZ\x90\0\3\0\0\0\4"s,
                     macro = "^Macro-Program (40);^Macro-Program-At-Once (40)";
@@ -98,19 +77,20 @@ TEST(Attachments, ScoreByWhatIsInThem) {
     const char* what;
     std::string parts, cause;
   } cases[] = {
-      {"document", attachment("a.doc", project), macro},
-      {"package", attachment("a.docm", document), macro},
-      {"template", attachment("a.dotm", document), macro},
-      {"another name", attachment("a.doc", document), macro},
-      {"quoted-printable", part("a.docm", "quoted-printable", quoted(document)), macro},
-      {"binary", part("a.docm", "binary", document), macro},
-      {"stray character", attachment("a.docm", document, "!"), macro},
-      {"archive", attachment("a.zip", testZip({{"b.txt", "x"}, {"a.docm", document}}).bytes), macro},
-      {"document in a document", attachment("a.docx", package("word/embeddings/b.docm", document)), macro},
-      {"harmless", attachment("a.docm", package("word/vbaProject.bin", withProject("Sub Sum()"))), ""},
-      {"link", attachment("a.docx", link), "^Remote-Template (40)"},
-      {"program", attachment("a.doc", program), "^Document-Program (40)"},
-      {"program, quoted", part("a.doc", "quoted-printable", quoted(program)), "^Document-Program (40)"},
+      {"document", testAttachment("a.doc", project), macro},
+      {"package", testAttachment("a.docm", document), macro},
+      {"template", testAttachment("a.dotm", document), macro},
+      {"another name", testAttachment("a.doc", document), macro},
+      {"quoted-printable", testPart("a.docm", "quoted-printable", quoted(document)), macro},
+      {"binary", testPart("a.docm", "binary", document), macro},
+      {"stray character", testAttachment("a.docm", document, "!"), macro},
+      {"archive", testAttachment("a.zip", testZip({{"b.txt", "x"}, {"a.docm", document}}).bytes), macro},
+      {"document in a document", testAttachment("a.docx", package("word/embeddings/b.docm", document)),
+       macro},
+      {"harmless", testAttachment("a.docm", package("word/vbaProject.bin", testProject("Sub Sum()"))), ""},
+      {"link", testAttachment("a.docx", link), "^Remote-Template (40)"},
+      {"program", testAttachment("a.doc", program), "^Document-Program (40)"},
+      {"program, quoted", testPart("a.doc", "quoted-printable", quoted(program)), "^Document-Program (40)"},
   };
   TestHost host;
   host.context = QxCreateSpeedupContext();

@@ -3,6 +3,7 @@
 #include <new>
 
 #include "engine/testhost.h"
+#include "fingerprints/testoffice.h"
 
 namespace {
 
@@ -28,31 +29,47 @@ thread_local int64_t allocationsLeft = INT64_MAX;  // the one behind them fails
 
 namespace {
 
-TEST(Memory, RunsOutWithoutAWrongVerdict) {
-  const std::string mail =
-      "From: \"Ann\" <ann@a.example>\r\nSubject: =?utf-8?q?Cheap_Viagra?=\r\nContent-Type: text/html\r\n\r\n"
-      "<p style=\"color:red\">Viagra and <b>Cialis</b> without prescription: "
-      "<a href=\"http://h.example/?id=YW5uQGEuZXhhbXBsZQ==\">order now</a>";
+// Scans a message with less and less memory missing. Whatever the host has, the verdict is right or none.
+void runOutWith(const std::string& mail, int64_t step) {
   TestHost host;
   host.context = QxCreateSpeedupContext();
   host.message = QxCreateMessageContext();
-  ASSERT_EQ(host.scan(mail), QX_SPAM);
+  const int verdict = host.scan(mail);
   const int32_t score = host.record.score;
   const std::string cause = host.cause;
 
   int failures = 0;
-  for (int64_t n = 0;; n += 5) {
+  for (int64_t n = 0;; n += step) {
     allocationsLeft = n;
     const int status = host.scan(mail);
     if (std::exchange(allocationsLeft, INT64_MAX) >= 0) break;  // it was enough
     failures += status == QX_ERROR;
     EXPECT_TRUE(status == QX_ERROR || host.cause == cause) << n << ": " << host.cause;
-    EXPECT_EQ(host.scan(mail), QX_SPAM) << n;
+    EXPECT_EQ(host.scan(mail), verdict) << n;
     EXPECT_EQ(host.record.score, score) << n;
   }
   EXPECT_GT(failures, 10);
   QxReleaseMessageContext(host.message);
   QxReleaseSpeedupContext(host.context);
+}
+
+TEST(Memory, RunsOutWithoutAWrongVerdict) {
+  runOutWith(
+      "From: \"Ann\" <ann@a.example>\r\nSubject: =?utf-8?q?Cheap_Viagra?=\r\nContent-Type: text/html\r\n\r\n"
+      "<p style=\"color:red\">Viagra and <b>Cialis</b> without prescription: "
+      "<a href=\"http://h.example/?id=YW5uQGEuZXhhbXBsZQ==\">order now</a>",
+      5);
+}
+
+TEST(Memory, RunsOutInDocuments) {
+  const std::string project = testProject("Sub AutoOpen()\nShell \"powershell\"");
+  const std::string document =
+      testZip({{"[Content_Types].xml", "x"}, {"word/document.xml", "x"}, {"word/vbaProject.bin", project}})
+          .bytes;
+  runOutWith("From: Ann <ann@a.example>\r\nContent-Type: multipart/mixed; boundary=b\r\n\r\n" +
+                 testAttachment("a.doc", project) +
+                 testAttachment("a.zip", testZip({{"a.docm", document}}).bytes),
+             31);
 }
 
 }  // namespace

@@ -40,3 +40,17 @@ struct TestHost {
   TQXMSG* message = nullptr;
   char cause[4096] = {}, version[512] = {}, fields[256] = {};
 };
+
+// A file in a message with the boundary "b", its body as it is or in base64.
+inline std::string testPart(const std::string& name, const std::string& encoding, const std::string& body) {
+  return "--b\r\nContent-Type: application/octet-stream; name=" + name +
+         "\r\nContent-Transfer-Encoding: " + encoding + "\r\n\r\n" + body + "\r\n";
+}
+
+inline std::string testAttachment(const std::string& name, const std::string& file,
+                                  const std::string& before = {}) {
+  BLOCK content;
+  content.add(toBlock(file));
+  const BLOCK encoded = content.encode64();
+  return testPart(name, "base64", before + std::string(encoded.block().view()));
+}

@@ -1,5 +1,7 @@
 #include "fingerprints/attachmentshape.h"
 
+#include <algorithm>
+
 #include "core/compare.h"
 #include "fingerprints/media.h"
 #include "fingerprints/msof.h"
@@ -18,7 +20,8 @@ void describeOffice(TBLOCK document, const ShapeContext& context, STR& shape, ST
     shape = "MSOF::Macro:BAD-EMPTY";
     return;
   }
-  Budget decoding(kMacroSources, &context.budget.macros);
+  // Half of what there is: the analyser reads them, too.
+  Budget decoding(std::min(kMacroSources, context.budget.macros.left() / 2), &context.budget.macros);
   AdnFromBlockMSOF(document, context.dico, "Virus-MSOF", true, decoding, shape, macros);
   // Mail programs read such a message within a message, scanners may not.
   const bool isOther = shape == "MSOF::Macro:BAD-VIRUSMAGIC" || shape == "MSOF::Macro:BAD-MAGIC";

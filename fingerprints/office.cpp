@@ -170,7 +170,7 @@ class OfficeDescription {
     if (count) out_ += key + std::to_string(count);
   }
   void describeMacro(code_module_s& module) {
-    if (module.source.empty()) return;
+    if (module.source.empty() && !module.isCut) return;
     if (!words_) words_.emplace(dico_, section_);
     const STR& source = macros_.append(std::move(module.source));
     STR token;

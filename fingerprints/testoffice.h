@@ -33,3 +33,13 @@ inline std::string testVbaProject(const std::vector<std::string>& modules) {
   }
   return project;
 }
+
+// A document with one macro, as offices have kept it since 2000.
+inline std::string testProject(const std::string& source) {
+  TestCompound file;
+  const uint32_t vba = file.storage(u"VBA");
+  file.stream(u"PROJECT", "Module=M");
+  file.stream(u"dir", testVbaDir({{"M"}}), vba);
+  file.stream(u"M", testVbaSource(source), vba);
+  return file.build();
+}

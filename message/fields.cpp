@@ -26,6 +26,8 @@ void give(const STRVECT& values, TBLOCKVECT& out) {
 
 #define READER(...) [](const TQXMSG& message, TBLOCK, TBLOCKVECT& out) { __VA_ARGS__; }
 #define FACT(path) READER(give(message.path, out))
+// Of a name its beginning: patterns that look for one piece of it in another take long for more.
+#define NAME(path) READER(give(message.path.first(4096), out))
 #define FILLED(path) \
   READER(if (const TBLOCK b = message.path; !b.empty()) out.append(b))  // not when it is empty
 #define ALWAYS(path) READER(out.append(message.path.block()))           // a string, even then
@@ -125,8 +127,8 @@ constexpr struct {
   Reader read;
 } fields[] = {
     {"Hdr", ALWAYS(shapes.hdr)},
-    {"From", FACT(header.hdrFrom)},
-    {"FromDom", FACT(mailboxes.fromMailbox.domain)},
+    {"From", NAME(header.hdrFrom)},
+    {"FromDom", NAME(mailboxes.fromMailbox.domain)},
     {"Domain", FACT(links.domain)},
     {"Ip", FACT(host.ip)},
     {"Phone",
@@ -192,8 +194,8 @@ constexpr struct {
     {"AdnThid", FACT(shapes.adnThid)},
     {"ById", RELAY(rcvd, idPart)},
     {"AdnById", FACT(shapes.adnById)},
-    {"Addr", FACT(mailboxes.fromMailbox.address)},
-    {"Alias", FACT(mailboxes.fromMailbox.name)},
+    {"Addr", NAME(mailboxes.fromMailbox.address)},
+    {"Alias", NAME(mailboxes.fromMailbox.name)},
     {"User", READER(give(UserOf(message.mailboxes.fromMailbox.address), out))},
     {"UrlParam", ofLinks<&TBLOCKURL::query, filled>},
     {"Comments", FACT(htmlContext.comments)},
@@ -204,7 +206,7 @@ constexpr struct {
     {"Counts", FACT(marks.counts)},
     {"AddrWords", addressWords},
     {"HtmlTags", FACT(htmlContext.tags)},
-    {"Replyto", FACT(header.hdrReplyTo)},
+    {"Replyto", NAME(header.hdrReplyTo)},
     {"Encoding", FACT(msg.contentTransferEncoding)},
     {"ImgSize", FACT(attachments.imgSize)},
     {"BadTag", READER(tableKeys(message.htmlContext.badTags, out))},
@@ -259,7 +261,7 @@ constexpr struct {
     {"Sender", FACT(senderEchoes())},
     {"AdnSize", FACT(attachments.adnSize)},
     {"FromHost", FACT(mailboxes.fromMailbox.host)},
-    {"SenderEmail", FACT(header.hdrSender)},
+    {"SenderEmail", NAME(header.hdrSender)},
     {"Title", FACT(htmlContext.title)},
     {"SmtpHelo", FACT(host.smtpHelo)},
     {"SmtpFrom", FACT(host.smtpFrom)},

@@ -22,6 +22,9 @@ TEST_F(Fields, TextsGiveOneValueListsAll) {
   EXPECT_THAT(field("Subject"), IsEmpty());
   header.hdrSubject = toBlock("");
   EXPECT_THAT(field("Subject"), ElementsAre(""));
+  const std::string name(980'000, 'a');
+  header.hdrFrom = toBlock(name);
+  EXPECT_THAT(field("From"), ElementsAre(name.substr(0, 4096)));
 
   EXPECT_THAT(field("AdnSubject"), IsEmpty());
   shapes.adnSubject = "a a";

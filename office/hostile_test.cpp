@@ -89,6 +89,19 @@ TEST(HostileDocuments, AreReadInBoundedTime) {
          const vba_project_s& project = d.compound->vbaProjects.at(0);
          return project.flags.has(VbaProjectFlag::failedToDecompress) && project.modules[0].isCut;
        }},
+      {"a macro beside one that grows",
+       [] {
+         TestCompound compound;
+         const uint32_t vba = compound.storage(u"VBA");
+         compound.stream(u"dir", testVbaDir({{"Bomb"}, {"M"}}), vba);
+         compound.stream(u"Bomb", "\1" + copies(kDenseChunk, 5000), vba);
+         compound.stream(u"M", testVbaSource("source"), vba);
+         return compound.build();
+       },
+       [](const auto& d) {
+         const auto& modules = d.compound->vbaProjects.at(0).modules;
+         return modules[0].isCut && modules[1].source == "source";
+       }},
       {"one module's name often",
        [] {
          return withProject(copies("Module=M\n", 400'000), testVbaDir(std::vector<TestModule>(20'000, {"M"})),

@@ -18,7 +18,7 @@ constexpr uint64_t kLongestTypes = 1 << 20;  // of a package's list of them
 
 // Whether the parts are those of an Office document. Usually their names tell; who chooses others still has
 // to list their types.
-bool isPackage(const ZipArchive& archive) {
+bool isPackage(const ZipArchive& archive, Analysis& analysis) {
   const std::vector<ZipEntry>& parts = archive.entries();
   const auto anyStarts = [&parts](std::initializer_list<std::string_view> starts) {
     return std::any_of(parts.begin(), parts.end(), [&](const ZipEntry& part) {
@@ -31,7 +31,7 @@ bool isPackage(const ZipArchive& archive) {
     return true;
   const auto types = std::ranges::find_if(
       parts, [](const ZipEntry& part) { return equalsNoCase(part.name, "[Content_Types].xml"); });
-  Budget budget(kLongestTypes);
+  Budget budget(kLongestTypes, &analysis.budget);
   std::string text;
   if (types == parts.end() || archive.extract(*types, budget, text) != ZipResult::ok) return false;
   xmlFromUtf16(text, text);
@@ -228,7 +228,7 @@ OfficeResult parse_ooxml_document(std::string_view data, Analysis& analysis,
   const ZipArchive& archive = document->archive.emplace(data);
   if (archive.result() == ZipResult::outOfMemory) throw std::bad_alloc();
   const auto& parts = archive.entries();
-  if (!parts.empty() && !isPackage(archive)) return kOfficeOtherZip;
+  if (!parts.empty() && !isPackage(archive, analysis)) return kOfficeOtherZip;
 
   out = std::move(document);
   out->documentSize = static_cast<uint32_t>(data.size());

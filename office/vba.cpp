@@ -1,5 +1,6 @@
 #include "office/vba.h"
 
+#include <algorithm>
 #include <map>
 #include <set>
 
@@ -130,8 +131,17 @@ class ProjectReader {
     }
 
     std::string records;
-    if (!decompress(*dir->stream, records) || !readRecords(records)) return false;
-    for (code_module_s& module : project_.modules) readSource(module);
+    Budget half(analysis_.macros.left() / 2, &analysis_.macros);  // the rest is for the sources
+    const auto result = decompress(*dir->stream, half, records);
+    const bool listed = readRecords(records);
+    const bool isCut = result == Decompression::overBudget && !records.empty();
+    if (result == Decompression::damaged || (!listed && !isCut)) return false;
+    // The smallest first, as bombs may be beside them.
+    std::vector<std::pair<code_module_s*, const compound_dir_entry_s*>> sources;
+    for (code_module_s& module : project_.modules)
+      if (const compound_dir_entry_s* entry = findStream(module)) sources.emplace_back(&module, entry);
+    std::ranges::stable_sort(sources, {}, [](const auto& source) { return source.second->streamSize; });
+    for (const auto& [module, entry] : sources) readSource(*module, *entry);
     return true;
   }
 
@@ -172,21 +182,28 @@ class ProjectReader {
     return find(module.alternateName);
   }
 
-  // False, with a flag, when anything is wrong or the budget is spent; only then `out` has what there was
-  // room for. What comes in costs as much as what comes out, since a stream may be made of empty chunks.
-  bool decompress(std::string_view container, std::string& out) {
-    bool isCut = false;
-    if (container.size() > 2 && container.front() == 1 && analysis_.macros.take(container.size())) {
-      const VbaChunkFindings findings = decompressVbaChunks(container.substr(1), analysis_.macros, out);
-      if (findings.badSignature) project_.flags.set(VbaProjectFlag::invalidHeaderChunkSignature);
-      if (findings.badPlainSize) project_.flags.set(VbaProjectFlag::invalidHeaderSizePlainChunk);
-      if (findings.chunkTooLong) project_.flags.set(VbaProjectFlag::invalidHeaderSizeCompressedChunk);
-      if (findings.complete) return true;
-      isCut = findings.overBudget;
+  enum class Decompression { done, damaged, overBudget };
+
+  // Tells by a flag, too, when anything is wrong; then `out` is empty, but when the budget is spent it has
+  // what there was room for. What comes in costs as much as what comes out, since a stream may be made of
+  // empty chunks.
+  Decompression decompress(std::string_view container, Budget& budget, std::string& out) {
+    auto result = Decompression::damaged;
+    if (container.size() > 2 && container.front() == 1) {
+      if (!budget.take(container.size())) {
+        result = Decompression::overBudget;
+      } else {
+        const VbaChunkFindings findings = decompressVbaChunks(container.substr(1), budget, out);
+        if (findings.badSignature) project_.flags.set(VbaProjectFlag::invalidHeaderChunkSignature);
+        if (findings.badPlainSize) project_.flags.set(VbaProjectFlag::invalidHeaderSizePlainChunk);
+        if (findings.chunkTooLong) project_.flags.set(VbaProjectFlag::invalidHeaderSizeCompressedChunk);
+        if (findings.complete) return Decompression::done;
+        if (findings.overBudget) result = Decompression::overBudget;
+      }
     }
-    if (!isCut) out = {};
+    if (result == Decompression::damaged) out = {};
     project_.flags.set(VbaProjectFlag::failedToDecompress);
-    return false;
+    return result;
   }
 
   // Of the "dir" stream only the list of modules counts. Offices open all of them, also those that the
@@ -220,18 +237,14 @@ class ProjectReader {
     return true;
   }
 
-  void readSource(code_module_s& module) {
+  void readSource(code_module_s& module, const compound_dir_entry_s& entry) {
     const auto flag = [this](VbaProjectFlag f) { project_.flags.set(f); };
-    const compound_dir_entry_s* entry = findStream(module);
-    if (!entry) return;
     if (module.textOffset == code_module_s::kNoOffset)
-      flag(VbaProjectFlag::invalidOffsetDefaultOffset);
-    else if (!entry->hasData())
-      flag(VbaProjectFlag::missingStream);
-    else if (entry->stream->size() < module.textOffset)
-      flag(VbaProjectFlag::invalidOffsetStreamTooShort);
-    else if (!decompress(std::string_view(*entry->stream).substr(module.textOffset), module.source))
-      module.isCut = !module.source.empty();
+      return flag(VbaProjectFlag::invalidOffsetDefaultOffset);
+    if (!entry.hasData()) return flag(VbaProjectFlag::missingStream);
+    if (entry.stream->size() < module.textOffset) return flag(VbaProjectFlag::invalidOffsetStreamTooShort);
+    const std::string_view source = std::string_view(*entry.stream).substr(module.textOffset);
+    module.isCut = decompress(source, analysis_.macros, module.source) == Decompression::overBudget;
   }
 
   vba_project_s& project_;
