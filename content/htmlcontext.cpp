@@ -4,6 +4,7 @@ void THTMLCONTEXT::clear() {
   static_cast<HtmlFindings&>(*this) = {};
   textBuffer.empty();
   items.clear();
+  params.clear();
   tagStack.clear();
   tableTags.clear();
   badTags.clear();

@@ -9,6 +9,7 @@
 #include <string>
 #include <vector>
 
+#include "content/htmldocument.h"
 #include "content/htmllexer.h"
 #include "content/linklist.h"
 #include "content/namelist.h"
@@ -72,8 +73,17 @@ struct HtmlPatterns {
   STR tags, tables;
 };
 
+// What tags set for the text behind them, up to the end of their document.
+struct HtmlLook {
+  int32_t tableDepth = 0;
+  TBLOCKURL base;
+  int32_t textColor = 0, linkColor = 0x0000FF;
+  int32_t color = -1, bgColor = 0xFFFFFF;
+  int16_t fontSize = 16, textFontSize = 16;  // the latter of the last visible text
+};
+
 // The plain values of a context.
-struct HtmlFindings {
+struct HtmlFindings : HtmlLook {
   uint32_t flags = 0;
   TBLOCK text;  // the visible text
   uint32_t textLimit = 0;
@@ -81,7 +91,6 @@ struct HtmlFindings {
 
   uint32_t imageCount = 0, linkedImageCount = 0, mapImageCount = 0, tableImageCount = 0, cidImageCount = 0;
   uint32_t lateImageCount = 0;  // after the body was closed
-  int32_t tableDepth = 0;
   uint32_t lineCount = 0;
   uint32_t linkExclamationCount = 0, popupCount = 0, markCharCount = 0, formCount = 0, linkCount = 0;
   uint32_t invisibleCharCount = 0, invisibleWordCount = 0, uselessAlphaCount = 0;
@@ -95,13 +104,9 @@ struct HtmlFindings {
   std::array<TBLOCK, hmCount> metaValues;
   TCharset charset;                                                 // given by META
   TBLOCK anchorImage, href, anchorText, anchorImageUrl, anchorRun;  // of the open anchor
-  TBLOCKURL base;
   TBLOCK bodyBackgroundCid;
 
   TQXDICO* dico = nullptr;
-  int32_t textColor = 0, linkColor = 0x0000FF;
-  int32_t color = -1, bgColor = 0xFFFFFF;
-  int16_t fontSize = 16, textFontSize = 16;  // the latter of the last visible text
 
   ComparableUrl comparableHref;  // `href`
   uint32_t resolvedBytes = 0;    // in `resolvedUrls`
@@ -152,7 +157,8 @@ struct THTMLCONTEXT : HtmlFindings {
   // What follows are the steps of QxHtmlParse, by the file that has them.
 
   // --- htmlparse.cpp: the walk over a body ---
-  void readItems(TBLOCK html, const TCharset* given);
+  void readItems(const HtmlDocument& document);
+  void beginNext();  // document: what the one before has left open ends
   void doItem();
   void endParsing();
 
@@ -219,3 +225,5 @@ struct THTMLCONTEXT : HtmlFindings {
 // of META elements is used. The dictionary may not be null.
 OSTREL_EXPORT uint32_t QxHtmlParse(TBLOCK html, THTMLCONTEXT& context, TQXDICO* dico,
                                    const TCharset* charset);
+// The same for several documents as one body.
+uint32_t QxHtmlParse(std::span<const HtmlDocument> documents, THTMLCONTEXT& context, TQXDICO* dico);

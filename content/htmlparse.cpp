@@ -28,23 +28,43 @@ TBLOCK elementText(TBLOCK element) {
 }  // namespace
 
 uint32_t QxHtmlParse(TBLOCK html, THTMLCONTEXT& context, TQXDICO* dico, const TCharset* charset) {
+  return QxHtmlParse({{HtmlDocument{html, charset}}}, context, dico);
+}
+
+uint32_t QxHtmlParse(std::span<const HtmlDocument> documents, THTMLCONTEXT& context, TQXDICO* dico) {
   context.dico = dico;
   context.links.dico = context.images.dico = &dico->index();
-  context.readItems(html, charset);
+  for (const HtmlDocument& document : documents) context.readItems(document);
+  TagParam* next = context.params.data();  // where they have come to rest
+  for (THITEM& item : context.items) {
+    item.params = {next, item.params.size()};
+    next += item.params.size();
+  }
+  // Reserved at once, so that views into the text last.
+  BLOCK& buffer = context.textBuffer;
+  buffer.empty();
+  if (buffer.capacity() < context.textLimit && !buffer.addSpace(context.textLimit - buffer.capacity()))
+    context.textLimit = 0;
+  context.text = {0, buffer.data()};
   context.doItem();
   context.endParsing();
   context.addHiddenLinks();
   return context.text.len;
 }
 
-void THTMLCONTEXT::readItems(TBLOCK html, const TCharset* given) {
+void THTMLCONTEXT::readItems(const HtmlDocument& document) {
   // The text of a message with a known charset was converted with the message.
   TCharset none;
-  TCharset& decoding = given && given->family != csUnknown ? none : charset;
-  HtmlCursor cursor(html);
-  params.clear();
+  TCharset& decoding = document.charset && document.charset->family != csUnknown ? none : charset;
+  HtmlCursor cursor(document.isPlain ? TBLOCK{} : document.text);
   cursor.params.swap(params);
   THITEM item;
+  if (document.isPlain) {
+    item.text = document.text;
+    item.kind = hikText;
+    items.push_back(item);
+    textLimit += item.text.len;
+  }
   for (bool more = GetFirstHtmlItem(cursor, item); more; more = GetNextHtmlItem(cursor, item)) {
     const bool isOpen = item.kind == hikOpen;
     if (item.kind == hikText)
@@ -57,19 +77,21 @@ void THTMLCONTEXT::readItems(TBLOCK html, const TCharset* given) {
     // No tag but HR writes more than its own length.
     textLimit += isOpen && item.tag == htHr ? std::max(item.text.len, kLongestRule) : item.text.len;
   }
-  items.push_back(item);  // the end
+  textLimit += crlfBlock.len;  // before the next document
+  items.push_back(item);       // the end
   cursor.params.swap(params);
-  TagParam* next = params.data();  // where they have come to rest
-  for (THITEM& read : items) {
-    read.params = {next, read.params.size()};
-    next += read.params.size();
-  }
+}
 
-  // Reserved at once, so that views into the text last.
-  textBuffer.empty();
-  if (textBuffer.capacity() < textLimit && !textBuffer.addSpace(textLimit - textBuffer.capacity()))
-    textLimit = 0;
-  text = {0, textBuffer.data()};
+void THTMLCONTEXT::beginNext() {
+  closeAnchor();
+  tagStack.clear();
+  tableTags.clear();
+  styles.clear();
+  static_cast<HtmlLook&>(*this) = {};
+  setFlag(hcfHtmlOpened | hcfHtmlClosed | hcfBodyOpened | hcfBodyClosed | hcfWord | hcfInvisibleChars |
+              hcfVoidText | hcfPreformatted,
+          false);
+  setFlag(hcfPendingLine, true);
 }
 
 void THTMLCONTEXT::doItem() {
@@ -109,6 +131,9 @@ void THTMLCONTEXT::doItem() {
         break;
       case hikStyle:
         parseStyle(item.text);
+        break;
+      case hikEnd:
+        if (&item != &items.back()) beginNext();
         break;
     }
 

@@ -88,12 +88,12 @@ void readBodyText(TQXMSG& message) {
     body.answerSep.empty();
     body.answersRemoved = removeAnswers(dico.index(), source, body);
     const STR original = body.answersRemoved ? STR(source) : STR();
-    QxHtmlParse(source, html, &dico, &msg.htmlPart->charset);
+    QxHtmlParse(msg.htmlDocuments(source), html, &dico);
     body.content = html.text.leftTrimmed();
     if (body.content.empty() && body.answersRemoved) {
       restore(source, original);
       html.clear();
-      QxHtmlParse(whole, html, &dico, &msg.htmlPart->charset);
+      QxHtmlParse(msg.htmlDocuments(whole), html, &dico);
       body.content = html.text;
     }
   }

@@ -36,8 +36,8 @@ std::string text(const std::string& body, const std::string& header = "") {
 std::string html(const std::string& body, const std::string& header = "") {
   return text(body, "Content-Type: text/html\r\n" + header);
 }
-std::string parts(const std::string& body) {
-  return text(body + "--b--\r\n", "Content-Type: multipart/mixed; boundary=b\r\n");
+std::string parts(const std::string& body, const std::string& type = "mixed") {
+  return text(body + "--b--\r\n", "Content-Type: multipart/" + type + "; boundary=b\r\n");
 }
 std::string part(const std::string& header, const std::string& body) {
   return "--b\r\n" + header + "\r\n\r\n" + body + "\r\n";
@@ -51,8 +51,14 @@ const struct {
   std::vector<std::pair<const char*, std::vector<std::string>>> fields;
 } cases[] = {
     {"The HTML of an alternative is analysed",
-     parts(part("Content-Type: text/plain", "plain") + part("Content-Type: text/html", "<b>rich</b>")),
+     parts(part("Content-Type: text/plain", "plain") + part("Content-Type: text/html", "<b>rich</b>"),
+           "alternative"),
      {{"Content", {"rich"}}, {"AdnParts", {"mph"}}}},
+    {"Several texts are analysed as readers see them",
+     parts(part("Content-Type: text/plain", "<1>\r\nwww.a.com") +
+           part("Content-Type: text/html", "<font color=white>2<!-- ") +
+           part("Content-Type: text/html", "<a href=http://b.com>3")),
+     {{"Content", {"<1>\r\nwww.a.com\r\n3"}}, {"Url", {"www.a.com", "http://b.com"}}}},
     {"Blank lines around the text are none of its lines",
      text("\r\n \r\none\r\n   \r\ntwo \r\n\r\n"),
      {{"Lines", {"one", "   ", "two"}}, {"FirstLine", {"one"}}, {"LastLine", {"two"}}}},

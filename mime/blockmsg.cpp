@@ -3,22 +3,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "core/compare.h"
-
-namespace {
-
-bool isAttached(const BLOCKPART* part) {
-  return part->flags & pfAttachment;
-}
-
-// An attachment may be the message's text, but not beside the parts of a mixed message.
-bool mayBeMain(const BLOCKPART* part) {
-  if (part->flags & pfEpilogue) return false;
-  return !isAttached(part) || !part->parent || part->parent->multipartType != mtMixed;
-}
-
-}  // namespace
-
 BLOCKMSG::BLOCKMSG() {
   message = this;
 }
@@ -33,6 +17,7 @@ void BLOCKMSG::clear() {
   reportType = {};
   dsn.clear();
   mediaTypes.empty();
+  documents_.clear();
 }
 
 void BLOCKMSG::parseHeader(TBLOCK text) {
@@ -72,55 +57,6 @@ void BLOCKMSG::parsePart() {
   std::copy_if(parts.rbegin(), parts.rend(), std::back_inserter(attachments),
                [](const BLOCKPART* part) { return part->flags & (pfAttachment | pfInline); });
   parseReport();
-}
-
-// The first part of one of the types; within one alternative, the last that has a body.
-BLOCKPART* BLOCKMSG::mainPart(std::initializer_list<const char*> types) const {
-  BLOCKPART* main = nullptr;
-  for (BLOCKPART* part : parts) {
-    if (!mayBeMain(part) || !isAnyOf(part->mimeType, types)) continue;
-    const bool isBetter = main && !part->body.empty() && part->parent == main->parent && part->parent &&
-                          part->parent->multipartType == mtAlternative;
-    if (!main || isBetter) main = part;
-  }
-  return main;
-}
-
-void BLOCKMSG::partLocate() {
-  textPart = mainPart({"text/plain"});
-  htmlPart = mainPart({"text/html", "text/x-amp-html"});
-
-  const auto first = [this](auto&& test) {
-    const auto found = std::ranges::find_if(parts, test);
-    return found == parts.end() ? nullptr : *found;
-  };
-  const auto isBody = [](const BLOCKPART* part) { return !(part->flags & (pfAttachment | pfEpilogue)); };
-  if (!textPart) {
-    textPart = first([&](const BLOCKPART* part) {
-      return part != htmlPart && isBody(part) && (part->contentKind == pcText || part->contentType.empty());
-    });
-  }
-  if (!textPart && !htmlPart)
-    textPart = first([&](const BLOCKPART* part) { return part->contentKind == pcNone && isBody(part); });
-  if (!textPart && parts.size() == 1 && contentKind == pcOther) textPart = this;
-  if (!textPart && !htmlPart) {
-    const auto isPlain = [](const BLOCKPART* part) { return EndsWith(part->mimeType, "/plain"); };
-    const auto isHtml = [](const BLOCKPART* part) {
-      return EndsWith(part->mimeType, "/html") || EndsWith(part->mimeType, "/x-amp-html") ||
-             part->fileKind == fkHtml;
-    };
-    // Never a multipart: its body isn't decoded into a copy, and main texts are rewritten in place.
-    BLOCKPART* const part = first([&](const BLOCKPART* p) {
-      return isAttached(p) && p->contentKind != pcMultipart && (isPlain(p) || isHtml(p));
-    });
-    if (part) (isPlain(part) ? textPart : htmlPart) = part;
-  }
-
-  for (BLOCKPART* part : {textPart, htmlPart}) {
-    if (!part) continue;
-    part->decodeContent();
-    TBLOCK::BlockTrimChars(part->body, "\t\n\r ");  // and NUL
-  }
 }
 
 void BLOCKMSG::parseReport() {

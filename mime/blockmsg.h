@@ -2,10 +2,10 @@
 // bounce. Reused from message to message; clear() comes first.
 #pragma once
 
-#include <initializer_list>
 #include <memory>
 #include <vector>
 
+#include "content/htmldocument.h"
 #include "mime/blockdsn.h"
 #include "mime/blockpart.h"
 
@@ -23,8 +23,11 @@ class BLOCKMSG : public BLOCKPART {
   bool isMain(const BLOCKPART* part) const { return part == textPart || part == htmlPart; }
   TBLOCK getTextBlock() const;  // decoded; empty without such a part
   TBLOCK getHtmlBlock() const;
+  // What the HTML, or so much of it as is given, consists of.
+  std::vector<HtmlDocument> htmlDocuments(TBLOCK html) const;
   TBLOCK getHeaderBlock() const { return header; }
 
+  // The main parts. Where mail programs show several texts one below the other, the first has them all.
   BLOCKPART* htmlPart = nullptr;
   BLOCKPART* textPart = nullptr;
   // Every part, children before their multipart; the message itself when it has no other.
@@ -37,10 +40,13 @@ class BLOCKMSG : public BLOCKPART {
  private:
   friend class BLOCKPART;
   void addPart(std::unique_ptr<BLOCKPART> part);
-  BLOCKPART* mainPart(std::initializer_list<const char*> types) const;
   void partLocate();
+  static void join(const std::vector<BLOCKPART*>& texts, BLOCKPART& main, BLOCK& joined,
+                   std::vector<HtmlDocument>* documents);
   void parseReport();
 
   std::vector<std::unique_ptr<BLOCKPART>> owned_;
   BLOCK rawMessage;  // of a file
+  BLOCK joinedPages_, joinedTexts_;
+  std::vector<HtmlDocument> documents_;  // in joinedPages_
 };

@@ -28,8 +28,34 @@ TEST(BlockMsg, ChoosesTheMainParts) {
       {"both", multipart("alternative", part(plain, "one") + part(html, "two")), "one", "two"},
       {"the last alternative",
        multipart("alternative", part(plain, "1") + part(plain, "2") + part(plain, "")), "2", ""},
-      {"the first otherwise", multipart("mixed", part(plain, "1") + part(plain, "2")), "1", ""},
+      {"all texts otherwise",
+       multipart("x", part(plain, "1 ") + part(plain, "") + part("Content-Type: text/x", "2") +
+                          part("Content-Type: text/calendar", "3")),
+       "1\r\n\r\n2", ""},
+      {"plain texts beside HTML",
+       multipart("mixed", part(plain, "1") + part(html, "2") + part(plain + attached, "3") + part(html, "4")),
+       "1", "1\r\n\r\n2\r\n\r\n4"},
+      {"texts in an alternative",
+       multipart("alternative",
+                 part(plain, "1") + part("Content-Type: multipart/mixed; boundary=c",
+                                         "--c\r\n" + html + "\r\n\r\n2\r\n--c\r\n" + html + "\r\n\r\n3")),
+       "1", "2\r\n\r\n3"},
+      {"what comes first of related parts",
+       multipart("related", part(html, "1") + part(html, "2") + part(plain, "3")), "3", "1"},
+      {"but for another start",
+       multipart("related; start=\"<a>\"", part(html, "1") + part(html + "\r\nContent-ID: <a>", "2")), "1",
+       "2"},
+      {"attachments only for want of others",
+       multipart("alternative", part(html, "1") + part(html + attached, "2") + part(plain + attached, "3")),
+       "3", "1"},
+      {"related parts without a page", multipart("related", part(plain, "1") + part(html, "2")), "1",
+       "1\r\n\r\n2"},
+      {"an encoded blank",
+       multipart("mixed", part(plain + "\r\nContent-Transfer-Encoding: base64", "DQo=") + part(plain, "1")),
+       "1", ""},
       {"mail for phones", multipart("related", part("Content-Type: text/x-amp-html", "1")), "", "1"},
+      {"no mail for phones",
+       multipart("alternative", part(plain, "1") + part("Content-Type: text/x-amp-html", "2")), "1", ""},
       {"no attachment", multipart("mixed", part(plain + attached, "1") + part(plain, "2")), "2", ""},
       {"but for want of others",
        multipart("mixed", part("Content-Type: x/plain" + attached, "1") + part(html + attached, "2")), "1",
@@ -41,9 +67,9 @@ TEST(BlockMsg, ChoosesTheMainParts) {
        "", ""},
       {"no epilogue", multipart("mixed", "--b--\r\n" + plain + "\r\n\r\n1"), "", ""},
       {"text behind a uuencoded line", "A: b\r\n\r\nbegin 644 a\n#86)C\nx", "begin 644 a\n#86)C\nx", ""},
-      {"the same in HTML", multipart("mixed", part(plain, "1") + part(html, "begin 644 a\n#86)C\n<b>")), "1",
-       "begin 644 a\n#86)C\n<b>"},
-      {"an untyped part", multipart("mixed", part("A: b", "1") + part(html, "2")), "1", "2"},
+      {"the same in HTML", multipart("alternative", part(plain, "1") + part(html, "begin 644 a\n#86)C\n<b>")),
+       "1", "begin 644 a\n#86)C\n<b>"},
+      {"an untyped part", multipart("alternative", part("A: b", "1") + part(html, "2")), "1", "2"},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
@@ -51,6 +77,14 @@ TEST(BlockMsg, ChoosesTheMainParts) {
     EXPECT_EQ(mail->getTextBlock().view(), c.text);
     EXPECT_EQ(mail->getHtmlBlock().view(), c.html);
   }
+}
+
+TEST(BlockMsg, JoinsNoMoreThanOneTextMayHold) {
+  const std::string text(kMaxText / 2 + 1, 'x');
+  TestMail mail(
+      multipart("mixed", part(plain, text) + part(plain, text) + part(plain, text) + part(html, "2")));
+  EXPECT_EQ(mail->getTextBlock().len, kMaxText + 4);
+  EXPECT_EQ(mail->getHtmlBlock().len, kMaxText + 13);
 }
 
 TEST(BlockMsg, ListsAttachments) {

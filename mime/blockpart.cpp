@@ -22,6 +22,8 @@ BLOCKPART::BLOCKPART(BLOCKPART* parentPart)
 
 void BLOCKPART::clear() {
   static_cast<PartFields&>(*this) = {};
+  children.clear();
+  root = nullptr;
   headerLines.empty();
   archiveListing.clear();
   memberExtensions.empty();

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <vector>
 
 #include "core/block.h"
 #include "core/charset.h"
@@ -91,14 +92,16 @@ struct PartFields {
   bool truncated = false;
   TBLOCK contentType, contentDisposition, contentTransferEncoding, contentLocation, contentId;
   int32_t contentKind = pcNone;
-  TBLOCK nameParam, filenameParam, boundary, mimeType, multipartSubtype, dispositionType;
+  TBLOCK nameParam, filenameParam, boundary, start, mimeType, multipartSubtype, dispositionType;
   TCharset charset;
   char imageKind = 0;        // 'G', 'J', 'P' or 0
   int32_t multipartType = mtNone;
   TBLOCK fileName, extension;
-  uint32_t childCount = 0;
   uint32_t imageWidth = 0, imageHeight = 0;
 };
+
+// Bytes but CRs that are read of a text or an unknown file.
+inline constexpr uint32_t kMaxText = 102400;
 
 class BLOCKPART : public PartFields {
  public:
@@ -131,6 +134,8 @@ class BLOCKPART : public PartFields {
 
   BLOCKMSG* message = nullptr;  // the message that owns the part; a message points to itself
   BLOCKPART* parent = nullptr;
+  std::vector<BLOCKPART*> children;  // of a multipart
+  BLOCKPART* root = nullptr;         // of parts related to each other, the one that is shown
   TBLOCKVECT headerLines;
   STR archiveListing;
   TBLOCKVECT memberExtensions;

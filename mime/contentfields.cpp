@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "core/compare.h"
+#include "core/enclosed.h"
 #include "core/runs.h"
 #include "mime/blockmsg.h"
 #include "mime/fieldparams.h"
@@ -12,6 +13,8 @@ namespace {
 constexpr const char* kMediaTypes[] = {"text", "multipart", "image", "application", "message", "audio"};
 
 bool isField(TBLOCK line) {
+  // What mailbox files and filters add often has no colon.
+  if (line.view().starts_with("From ") || line.view().starts_with("X-")) return true;
   const TBLOCK name = cutBefore(line, [](uint8_t c) { return c <= ' ' || c == ':' || c > '~'; });
   line = line.leftTrimmed();
   return !name.empty() && BitChars[name.front()] & bitAlpha && line.view().starts_with(':') &&
@@ -49,14 +52,6 @@ void BLOCKPART::parseHeader(TBLOCK text) {
   body = partText.from(head.len);
   bodyLength = body.len;
   parseHeaderFields();
-
-  // The alternatives inside an alternative, and what comes first in a related part, are choices of the outer
-  // alternative.
-  const BLOCKPART* const outer = parent ? parent->parent : nullptr;
-  if (outer && outer->multipartType == mtAlternative &&
-      (parent->multipartType == mtAlternative ||
-       (parent->multipartType == mtRelated && parent->childCount == 1)))
-    parent = parent->parent;
 }
 
 int32_t BLOCKPART::parseContentType(TBLOCK type) {
@@ -98,6 +93,7 @@ void BLOCKPART::parseTypeParams() {
     contentKind = parseContentType(mimeType);
   }
   boundary = params.get("boundary");
+  start = Unenclosed(params.get("start"), '<', '>');
   if (const TBLOCK type = params.get("report-type"); message && !type.empty()) message->reportType = type;
   TBLOCK name = params.get("charset");
   TBLOCK::BlockUnquote(name);

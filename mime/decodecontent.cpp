@@ -3,12 +3,6 @@
 #include "core/transfer.h"
 #include "mime/blockpart.h"
 
-namespace {
-
-constexpr uint32_t kMaxText = 102400;  // bytes but CRs that are read of a text or an unknown file
-
-}  // namespace
-
 TBLOCK BLOCKPART::decodeContent() {
   if (flags & pfDecoded) return body;
   flags |= pfParsed;

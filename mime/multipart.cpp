@@ -228,14 +228,14 @@ void BLOCKPART::parseMultiPart() {
       if (!piece.empty()) addChild(piece, delimiter);
     }
   }
-  if (!childCount) contentKind = pcNone;
+  if (children.empty()) contentKind = pcNone;
 }
 
 // `delimiter` tells what ended the text.
 void BLOCKPART::addChild(TBLOCK text, int delimiter) {
-  ++childCount;
   auto owned = std::make_unique<BLOCKPART>(this);
   BLOCKPART& child = *owned;
+  children.push_back(&child);
   child.parse(text);
   message->addPart(std::move(owned));
 

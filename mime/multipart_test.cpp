@@ -11,12 +11,12 @@ TEST(Multipart, SplitsTheBody) {
                           "preamble\r\n--b\r\n\r\none\r\n--b \r\nContent-Type: text/html\r\n\r\ntwo\r\n\r\n"
                           "--bc\r\n--b--\r\n \r\nafter\r\n"));
   ASSERT_EQ(mail->parts.size(), 3u);
-  EXPECT_EQ(mail->childCount, 3u);
+  EXPECT_EQ(mail->children.size(), 3u);
   EXPECT_EQ(mail->multipartType, mtMixed);
   EXPECT_EQ(mail->multipartSubtype.view(), "mixed");
   EXPECT_EQ(mail.part(0).body.view(), "one");
   EXPECT_EQ(mail.part(0).parent, mail.operator->());
-  EXPECT_EQ(mail.part(1).body.view(), "two\r\n\r\n--bc");
+  EXPECT_EQ(mail.part(1).partText.view(), "Content-Type: text/html\r\n\r\ntwo\r\n\r\n--bc");
   EXPECT_EQ(mail.part(2).partText.view(), " \r\nafter");
   EXPECT_EQ(mail.part(2).flags & pfEpilogue, pfEpilogue);
   EXPECT_TRUE(mail.has(pfNoEmptyLine));
@@ -62,7 +62,7 @@ TEST(Multipart, KnowsNestedAlternatives) {
   TestMail mail(multipart("alternative",
                           inner + "--b\r\nContent-Type: multipart/alternative; boundary=d\r\n\r\n--d--"));
   ASSERT_EQ(mail->parts.size(), 4u);  // children come before their multipart
-  EXPECT_EQ(mail.part(0).parent, mail.operator->());
+  EXPECT_EQ(mail.part(0).parent, &mail.part(2));
   EXPECT_EQ(mail.part(1).parent, &mail.part(2));
   EXPECT_TRUE(mail.part(2).flags & pfRelatedChild);
   EXPECT_FALSE(mail.has(pfOddStructure));  // an alternative without parts is none
