@@ -58,38 +58,33 @@ void extractEmail(pdf_document_s& document, pdf_object_s& object, std::string_vi
   document.flags.set(PdfFlag::emailFoundInUri);
 }
 
-// Joins the lines of a text that were split by a backslash at their end. False when there were none.
-bool joinLines(std::string& text) {
-  if (text.find('\\') == text.npos) return false;
-  bool joined = false;
-  for (const char* lineEnd : {"\\\r\n", "\\\n", "\\\r"}) joined |= str_delete_all_patterns(text, lineEnd);
-  return joined;
-}
-
-// The link as a reader sees it.
+// The link as a reader sees it, and as a browser does, for which line ends and tabs aren't there.
 std::string processUri(pdf_document_s& document, pdf_object_s& object, std::string_view text) {
   document.flags.set(PdfFlag::uriFound);
   object.flags.set(PdfObjectFlag::uri);
-  std::string uri(text);
-  if (document.config->convertSplitUri && joinLines(uri)) {
+  PdfString uri =
+      decode_literal_string(text, document.config->convertSplitUri, document.config->convertOctalString);
+  if (uri.split) {
     object.flags.set(PdfObjectFlag::splitUri);
     document.flags.set(PdfFlag::splitUriFound);
   }
-  if (!document.config->convertOctalString) return uri;
-  Unescaped unescaped = decode_octal_to_str(uri);
-  if (!unescaped.escapes) return uri;
-  const auto length = static_cast<uint32_t>(unescaped.text.size());
-  object.octalUriEscapes = unescaped.escapes;
-  object.octalPercent = escapes_percent(unescaped.escapes, length);
-  object.flags.set(PdfObjectFlag::octalEncodedString);
-  document.octalUriEscapes += unescaped.escapes;
-  document.totalOctalUriLength += length;
-  document.flags.set(PdfFlag::octalEncodedString);
-  return std::move(unescaped.text);
+  if (uri.octalEscapes) {
+    const auto length = static_cast<uint32_t>(uri.text.size());
+    object.octalUriEscapes = uri.octalEscapes;
+    object.octalPercent = escapes_percent(uri.octalEscapes, length);
+    object.flags.set(PdfObjectFlag::octalEncodedString);
+    document.octalUriEscapes += uri.octalEscapes;
+    document.totalOctalUriLength += length;
+    document.flags.set(PdfFlag::octalEncodedString);
+  }
+  std::erase_if(uri.text, [](char c) { return c == '\t' || c == '\n' || c == '\r'; });
+  return std::move(uri.text);
 }
 
 void addUri(pdf_document_s& document, pdf_object_s& object, std::string_view text) {
-  if (!document.budget.take(text.size())) return;
+  // Encryption leaves no link that can be read: where there is one, the document isn't encrypted.
+  const bool plain = text.size() >= 8 && std::all_of(text.begin(), text.end(), isPrint);
+  if ((document.encrypted && !plain) || !document.budget.take(text.size())) return;
   std::string uri = processUri(document, object, withoutNul(text));
   if (document.config->detectDictEmail) extractEmail(document, object, uri);
   document.uris.push_back(std::move(uri));
@@ -101,6 +96,24 @@ bool uriLimitReached(pdf_document_s& document) {
   if (!limit || document.uris.size() < limit) return false;
   document.flags.set(PdfFlag::uriCountLimitReached);
   return true;
+}
+
+void extractUris(pdf_document_s& document, pdf_object_s& object, std::string_view text) {
+  if (document.flags.has(PdfFlag::uriCountLimitReached)) return;
+  while (const auto found =
+             document_extract_all_string_values(document, &object, text, PdfPattern::uriToken)) {
+    if (uriLimitReached(document)) return;
+    for (const auto& string : found->strings) {
+      if (string.text.starts_with("textedit:///")) {
+        document.flags.set(PdfFlag::texteditUriFound);
+        object.flags.set(PdfObjectFlag::texteditUriFound);
+      } else {
+        addUri(document, object, string.text);
+      }
+      if (string.object) string.object->flags.set(PdfObjectFlag::uri);
+    }
+    text.remove_prefix(found->end);
+  }
 }
 
 }  // namespace
@@ -119,22 +132,12 @@ std::string_view find_email(std::string_view text) {
 }
 
 void extract_dictionary_uris(pdf_document_s& document, pdf_object_s& object) {
-  if (document.flags.has(PdfFlag::uriCountLimitReached)) return;
-  std::string_view text = object.dictionary;
-  while (const auto found =
-             document_extract_all_string_values(document, &object, text, PdfPattern::uriToken)) {
-    if (uriLimitReached(document)) return;
-    for (const auto& string : found->strings) {
-      if (string.text.starts_with("textedit:///")) {
-        document.flags.set(PdfFlag::texteditUriFound);
-        object.flags.set(PdfObjectFlag::texteditUriFound);
-      } else {
-        addUri(document, object, string.text);
-      }
-      if (string.object) string.object->flags.set(PdfObjectFlag::uri);
-    }
-    text.remove_prefix(found->end);
-  }
+  extractUris(document, object, object.dictionary);
+  // A dictionary may be cut because it is too long, but its links still work.
+  const uint32_t limit = document.config->dictMaxSize;
+  const size_t begin = object.body.find("<<");
+  if (limit && object.flags.has(PdfObjectFlag::incompleteObject) && object.body.size() > begin + 2 + limit)
+    extractUris(document, object, object.body.substr(begin + 2 + limit));
 }
 
 void extract_raw_object_uri(pdf_document_s& document, pdf_object_s& object) {

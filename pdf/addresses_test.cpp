@@ -41,13 +41,27 @@ TEST(PdfAddresses, LinksAreReadAsAReaderSeesThem) {
        Flag::uriFound},
       {object(1, "<</URI<687474703A2F2F61>>>"), {"http://a"}, Flag::uriFound},
       {object(1, "<</URI(http\\72\\057\\057a)>>"), {"http://a"}, {Flag::uriFound, Flag::octalEncodedString}},
-      {object(1, "<</URI(ht\\\r\ntp:\\\n//a\\b)>>"), {"http://a\\b"}, {Flag::uriFound, Flag::splitUriFound}},
+      {object(1, "<</URI(ht\\\r\ntp:\\\n//a\\.b)>>"), {"http://a.b"}, {Flag::uriFound, Flag::splitUriFound}},
       {object(1, "<</URI(textedit:///etc)>>"), {}, Flag::texteditUriFound},
       {object(1, "<</URI(mailto:a.b@c.org?x)>>"),
        {"mailto:a.b@c.org?x"},
        {Flag::uriFound, Flag::emailFoundInUri}},
       {object(1, "<</URI(mailto:a@b)>>"), {"mailto:a@b"}, {Flag::uriFound, Flag::malformedEmail}},
-      {object(1, "<</URI(http://a)/Encrypt 3 0 R>>") + object(2, "(http://b)"), {}, {}},
+      // None of these hides a link from readers.
+      {object(1, "<</URI(http://a)/Encrypt 3 0 R>>") + object(2, "(http://b)"),
+       {"http://a", "http://b"},
+       Flag::uriFound},
+      {object(1, "<</URI 9 0 R/URI 1 0 R/URI 2 0 R/URI()/URI(http://a)>>") + object(2, "5"),
+       {"", "http://a"},
+       Flag::uriFound},
+      {object(1, "<</T(" + std::string(15000, ' ') + ")/URI(http://a)>>"), {"http://a"}, Flag::uriFound},
+      {object(1, "<</URI<687474703A2F2F61E9>/URI 2 0 R>>") + object(2, "%a\n<687474703A2F2F62>"),
+       {"http://a\xE9", "http://b"},
+       Flag::uriFound},
+      {object(1, "<</URI(http://a.com)/URI(\x93\x12\xF1\x02\x81\x94\x77\x81)>>") + object(2, "<</V 2>>") +
+           "trailer<</Encrypt 2 0 R>>",
+       {"http://a.com"},
+       Flag::uriFound},
   };
   for (const auto& c : cases) {
     const auto document = analysed(c.text);

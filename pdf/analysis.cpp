@@ -55,7 +55,7 @@ void countKeys(pdf_document_s& document, pdf_object_s& object) {
 void extractLinks(pdf_document_s& document) {
   const pdf_config_s& config = *document.config;
   for (pdf_object_s& object : document.objects) {
-    if (config.convertHexString) process_hex_encoded_string(document, object, true);
+    if (config.convertHexString && !document.encrypted) process_hex_encoded_string(document, object, true);
     if (config.detectDictUri) extract_dictionary_uris(document, object);
     if (config.detectRawObjectUri) extract_raw_object_uri(document, object);
   }
@@ -74,8 +74,8 @@ void checkStreamSize(pdf_document_s& document, pdf_object_s& object) {
 
 void process_all_objects(pdf_document_s& document) {
   const pdf_config_s& config = *document.config;
-  const bool readable = !document.flags.has(PdfFlag::encryptedFile);
-  if (readable) extractLinks(document);  // first, so that nothing else can use up the budget before
+  const bool readable = !document.encrypted;
+  extractLinks(document);  // first, so that nothing else can use up the budget before
   ScriptExtractor scripts(document);
   for (pdf_object_s& object : document.objects) {
     if (!object.dictionary.empty()) {

@@ -19,7 +19,7 @@ class PdfCursor {
   std::string_view spaces() { return run(isSpace, text_.size()); }
   std::string_view digits() { return run(isDigit); }
   bool pass(std::string_view word) {
-    if (!rest().starts_with(word)) return false;
+    if (text_.compare(offset_, word.size(), word) != 0) return false;
     offset_ += word.size();
     return true;
   }
@@ -37,7 +37,7 @@ class PdfCursor {
     if (!pass("/")) return {};
     const size_t begin = offset_;
     while (offset_ < text_.size() && !endsName(text_[offset_])) ++offset_;
-    return text_.substr(begin, offset_ - begin);
+    return since(begin);
   }
   // An array up to its first "]", with both brackets, after white space; empty when there is none.
   std::string_view array() {
@@ -46,7 +46,7 @@ class PdfCursor {
     if (!pass("[")) return {};
     if (run([](char c) { return c != ']'; }).empty()) return {};
     spaces();
-    return pass("]") ? text_.substr(begin, offset_ - begin) : std::string_view();
+    return pass("]") ? since(begin) : std::string_view();
   }
 
   static constexpr bool endsName(char c) {
@@ -54,12 +54,14 @@ class PdfCursor {
   }
 
  private:
+  std::string_view since(size_t begin) const { return {text_.data() + begin, offset_ - begin}; }
+
   template <class Test>
   std::string_view run(Test test, size_t longest = most) {
     const size_t begin = offset_;
     const size_t limit = begin + std::min(longest, text_.size() - begin);
     while (offset_ < limit && test(text_[offset_])) ++offset_;
-    return text_.substr(begin, offset_ - begin);
+    return since(begin);
   }
 
   std::string_view text_;

@@ -39,7 +39,6 @@ pdf_object_s& document_object_add(pdf_document_s& document, pdf_object_s object)
   } told[] = {
       {PdfObjectFlag::malformedObj, PdfFlag::malformedObject},
       {PdfObjectFlag::incompleteObject, PdfFlag::incompleteFile},
-      {PdfObjectFlag::encryptedDocument, PdfFlag::encryptedFile},
       {PdfObjectFlag::linearizedDocument, PdfFlag::linearizedFile},
       {PdfObjectFlag::filterAbbreviationFound, PdfFlag::filterAbbreviationFound},
       {PdfObjectFlag::objectStreamWithSuspiciousFilter, PdfFlag::objectStreamWithSuspiciousFilter},
@@ -47,6 +46,10 @@ pdf_object_s& document_object_add(pdf_document_s& document, pdf_object_s object)
   for (const auto& flag : told) {
     if (added.flags.has(flag.object)) document.flags.set(flag.document);
   }
+  // Of all objects only these may tell it.
+  if (added.type == PdfType::xref && added.stream && !added.depth &&
+      added.flags.has(PdfObjectFlag::encryptedDocument))
+    document.flags.set(PdfFlag::encryptedFile);
   if (added.stream) {
     document.longestFilterSequence =
         std::max(document.longestFilterSequence, static_cast<uint32_t>(added.stream->filters.size()));

@@ -313,6 +313,7 @@ struct pdf_document_s {
   std::vector<pdf_count_dict_key_s> countedKeys;  // suspicious ones first
   std::string fingerprint;
   FlagSet<PdfFlag> flags;
+  bool encrypted = false;  // it says so, and it can be
   pdf_filter_stat_s filterStatistics;
   pdf_metadata_s metadata;
 

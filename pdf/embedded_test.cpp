@@ -23,7 +23,8 @@ TEST(PdfEmbedded, FilesAreFoundByTheirDescription) {
       {"/F(a.exe)/EF<</F 2 0 R>>", "", none},
       {"/F(a)/EF<<>>", "", {}},  // once taken for lack of memory
       {"/F(a)/EF<</F 5 0 R>>", "", {}},
-      {"/F(a)/EF<</F 2 0 R>>/Encrypt 7 0 R", "", {}},
+      // That its stream can be read speaks louder.
+      {"/F(a)/EF<</F 2 0 R>>>> endobj trailer<</Encrypt 3 0 R", "a: content", {}},
   };
   for (const auto& c : cases) {
     const auto document = analysed(

@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <optional>
 
 #include "pdf/steps.h"
@@ -12,9 +13,25 @@ std::optional<pdf_object_id_s> encryptionObject(const pdf_document_s& document) 
     if (auto id = document_extract_object_reference(trailer.dictionary, PdfPattern::encryptToken)) return id;
   }
   for (const pdf_object_s& object : document.objects) {
+    if (object.type != PdfType::xref) continue;
     if (auto id = document_extract_object_reference(object.dictionary, PdfPattern::encryptToken)) return id;
   }
   return {};
+}
+
+// Whether a stream can be unpacked as it is, though the document says that it is encrypted. No reader may
+// ever look at the trailer that says so.
+bool hasPlainStream(const pdf_document_s& document) {
+  return std::any_of(document.objects.begin(), document.objects.end(), [&](const pdf_object_s& object) {
+    // These are never encrypted, or not always.
+    if (!object.stream || object.type == PdfType::xref || object.type == PdfType::metadata) return false;
+    const PdfFilters& filters = object.stream->filters;
+    if (filters.empty() || filters.front()->id != PdfFilterId::flate) return false;
+    Budget budget(1 << 16);
+    std::string out;
+    return filter_decode(*filters.front(), object.stream->raw.substr(0, 1024), *document.config, budget, out)
+        .hasAny({DecodeResult::decoded, DecodeResult::malicious});
+  });
 }
 
 PdfFlag algorithm(uint32_t version) {
@@ -46,4 +63,5 @@ void decipher_document(pdf_document_s& document) {
   const auto version = document_extract_int_value(&document, object, object->dictionary,
                                                   PdfPattern::algorithmUsedForEncryption);
   document.flags.set(algorithm(version.value_or(0)));
+  document.encrypted = !hasPlainStream(document);
 }

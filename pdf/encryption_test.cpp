@@ -13,7 +13,7 @@ TEST(PdfEncryption, IsClassified) {
       {object(1, "<</V 1>>") + trailer, PdfFlag::rc4With40Bits},
       {object(1, "<</Filter/Standard/V 2/R 3>>") + trailer, PdfFlag::rc4With40To128Bits},
       {object(1, "<</V 4/CF<</StdCF<</CFM/None>>>>>>") + trailer, PdfFlag::aesWith128Bits},
-      {object(1, "<</V 5>>") + object(2, "<</Encrypt 1 0 R>>"), PdfFlag::aesWith256Bits},
+      {object(1, "<</V 5>>") + streamObject(2, "/Type/XRef/Encrypt 1 0 R", "ab"), PdfFlag::aesWith256Bits},
       {object(1, "<</V 3>>") + trailer, PdfFlag::unknownAlgorithmEncryption},
       {object(1, "<</R 3>>") + trailer, PdfFlag::unknownAlgorithmEncryption},
       {object(1, "5") + trailer, PdfFlag::encryptionParametersMissing},

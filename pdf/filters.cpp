@@ -225,7 +225,7 @@ void decode_object(pdf_document_s& document, pdf_object_s& object) {
     return;
   }
   ++document.encodedStreams;
-  if (object.flags.has(PdfObjectFlag::encryptedObject) || document.flags.has(PdfFlag::encryptedFile)) {
+  if (object.flags.has(PdfObjectFlag::encryptedObject) || document.encrypted) {
     ++document.encryptedStreams;
     return;
   }

@@ -35,7 +35,7 @@ TEST(PdfJavascript, IsFoundWhereverItStands) {
       {streamObject(1, "/A 1", tag + "a;</script> " + tag + "b;"), {"a;b;"}},
       {streamObject(1, "/A 1", tag + "a;</script> " + tag + "</script>"), {}},  // one for nothing drops all
       {object(1, "<</JS(a\\x41b#42)>>"), {"aAbB"}},
-      {object(1, "<</JS(a)/Encrypt 9 0 R>>"), {}},
+      {object(1, "<</JS(a)>>") + object(9, "<</V 1>>") + "trailer<</Encrypt 9 0 R>>", {}},
   };
   for (const auto& c : cases) EXPECT_EQ(scripts(c.text), c.codes) << c.text;
 

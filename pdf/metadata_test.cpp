@@ -17,8 +17,10 @@ TEST(PdfMetadata, IsTheFirstUsableValueOfAllTrailers) {
   EXPECT_EQ(m.creationDate, "D:2026");
   EXPECT_EQ(m.subject, "");  // its key wants a blank behind it
   EXPECT_EQ(m.count, 5u);
-  EXPECT_EQ(analysed(object(1, "<</Title(a)>>") + "trailer<</Info 1 0 R/Encrypt 2 0 R>>")->metadata.count,
-            0u);
+  EXPECT_EQ(
+      analysed(object(1, "<</Title(a)>>") + object(2, "<</V 1>>") + "trailer<</Info 1 0 R/Encrypt 2 0 R>>")
+          ->metadata.count,
+      0u);
 }
 
 }  // namespace

@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "pdf/cursor.h"
 #include "pdf/object.h"
 #include "pdf/steps.h"
@@ -12,17 +14,14 @@ struct Packed {
   uint64_t offset;  // in the stream
 };
 
-// The first `most` entries of the stream's index; none when it has fewer than it should.
+// The first `most` entries of the stream's index, in the order of their places.
 std::vector<Packed> readIndex(std::string_view data, uint32_t count, uint32_t first, uint64_t most) {
   std::vector<Packed> index;
   std::string_view number, offset;
-  for (uint32_t i = 0; i < count; ++i) {
-    PdfCursor cursor(data);
-    if (!cursor.twoNumbers(number, offset)) return {};
-    data = cursor.rest();
-    if (index.size() >= most) continue;
+  PdfCursor cursor(data.substr(0, first));
+  while (index.size() < std::min<uint64_t>(count, most) && cursor.twoNumbers(number, offset))
     index.push_back({numberOf(number), uint64_t{first} + numberOf(offset)});
-  }
+  std::ranges::stable_sort(index, {}, &Packed::offset);
   return index;
 }
 
@@ -30,24 +29,29 @@ std::vector<Packed> readIndex(std::string_view data, uint32_t count, uint32_t fi
 bool unpack(pdf_document_s& document, std::string_view data, const std::vector<Packed>& index,
             uint32_t depth) {
   const uint32_t limit = document.config->objectCountLimit;
+  bool sound = true;
   for (size_t i = 0; i < index.size(); ++i) {
     if (limit && document.objects.size() >= limit) {
       document.flags.set(PdfFlag::objectCountLimitReached);
-      return true;
+      break;
     }
-    const uint64_t begin = index[i].offset, end = i + 1 < index.size() ? index[i + 1].offset : data.size();
-    if (begin >= end || end > data.size()) return false;
+    const uint64_t begin = std::min<uint64_t>(index[i].offset, data.size());
+    const uint64_t end =
+        i + 1 < index.size() ? std::min<uint64_t>(index[i + 1].offset, data.size()) : data.size();
     const std::string_view body =
         contentOf(data.substr(static_cast<size_t>(begin), static_cast<size_t>(end - begin)));
     constexpr std::string_view starts = "(+-./<[fnt0123456789";
-    if (body.empty() || starts.find(body.front()) == starts.npos) return false;
+    if (body.empty() || starts.find(body.front()) == starts.npos) {
+      sound = false;
+      continue;
+    }
     // To look for all its keys costs as much again as to unpack it.
-    if (!document.budget.take(body.size())) return true;
+    if (!document.budget.take(body.size())) break;
     pdf_object_s object = parse_object(document, body, {index[i].number, 0}, {});
     object.depth = depth;
     document_object_add(document, std::move(object));
   }
-  return true;
+  return sound;
 }
 
 }  // namespace

@@ -10,6 +10,7 @@ namespace {
 struct Header {
   size_t begin, end;
   pdf_object_id_s id;
+  size_t dictionaryEnd = 0;  // behind it, when the object begins with a whole one
 };
 
 // The header whose "obj" stands at a place, unless it only looks like one.
@@ -26,6 +27,14 @@ std::optional<Header> headerAt(std::string_view text, size_t obj, size_t from) {
   const std::string_view number = before(isDigit);
   if (number.empty()) return {};
   return Header{at, obj + 3, {numberOf(number), numberOf(generation)}};
+}
+
+// Where the dictionary ends with which the object begins that stands at a place; 0 when it doesn't.
+size_t dictionaryEnd(std::string_view text, size_t begin, uint32_t limit) {
+  const std::string_view object = text.substr(begin, limit ? limit : text.npos), content = contentOf(object);
+  if (!content.starts_with("<<")) return 0;
+  const PdfDictionary dictionary = extract_dictionary(content.substr(2), 0);
+  return dictionary.complete ? begin + (object.size() - content.size()) + 2 + dictionary.end : 0;
 }
 
 // The first keyword that ends an object.
@@ -49,8 +58,15 @@ bool addObject(pdf_document_s& document, const Header& header, const std::option
   } else {
     flags.set(PdfObjectFlag::incompleteObject);
   }
+  if (next && next->begin < header.dictionaryEnd) {
+    // One object stands in a string of the other, at least for some readers. Both are read.
+    Budget& budget = document.references;
+    const size_t most = next->begin + static_cast<size_t>(std::min<uint64_t>(budget.left(), text.size()));
+    const size_t whole = text.substr(0, most).find("endobj", header.dictionaryEnd);
+    if (whole != text.npos && budget.take(whole - next->begin)) bodyEnd = whole;
+  }
   const std::string_view body = text.substr(header.end, bodyEnd - header.end);
-  if (body.empty()) return false;
+  if (body.empty()) return true;
   document_object_add(document, parse_object(document, body, header.id, flags));
   const uint32_t limit = document.config->objectCountLimit;
   if (!limit || document.objects.size() < limit) return true;
@@ -67,12 +83,19 @@ void scan_objects(pdf_document_s& document) {
   // Each "obj" begins an object or is half of the keyword that ends one.
   for (size_t at = text.find("obj"); at != text.npos; at = text.find("obj", at + 3)) {
     const size_t begin = header ? header->end : 0;
-    if (!end && at >= begin + 3 && text.substr(at - 3, 3) == "end") end = End{at - 3, true};
-    if (!end && text.substr(at + 3, 3) == "end") end = End{at, false};
+    // In a dictionary the keyword may be part of a string or a comment.
+    if (!end && !(header && at < header->dictionaryEnd)) {
+      if (at >= begin + 3 && text.substr(at - 3, 3) == "end") {
+        end = End{at - 3, true};
+      } else if (text.substr(at + 3, 3) == "end") {
+        end = End{at, false};
+      }
+    }
     const auto next = headerAt(text, at, begin);
     if (!next) continue;
     if (header && !addObject(document, *header, end, next)) return;
     header = next;
+    header->dictionaryEnd = dictionaryEnd(text, header->end, document.config->dictMaxSize);
     end.reset();
   }
   if (header) addObject(document, *header, end, {});

@@ -22,7 +22,11 @@ TEST(PdfObjects, AreCutAtTheirKeywords) {
       {"1 0 obj 5 2 0 obj 6 objend", {{1, " 5 ", Flag::malformedObj}, {2, " 6 ", Flag::malformedObj}}},
       {"1 0 obj 5", {{1, " 5", Flag::incompleteObject}}},
       {"0 0 obj 5 endobj", {{0, " 5 ", Flag::malformedObj}}},
-      {"1 0 objendobj 2 0 obj 5 endobj", {}},  // an empty one ends the document
+      {"1 0 objendobj 2 0 obj3 0 obj 5 endobj", {{3, " 5 ", {}}}},  // empty ones are none
+      {"1 0 obj<</A(endobj)/endobj%endobj\n>>endobj",
+       {{1, "<</A(endobj)/endobj%endobj\n>>", Flag::commentInDictionary}}},
+      {"1 0 obj<</A( 2 0 obj 5 endobj)>>stream endobj",
+       {{1, "<</A( 2 0 obj 5 endobj)>>stream ", Flag::malformedObj}, {2, " 5 ", {}}}},
       {"5 obj x1 obj 1 x obj 1 0 obj x1 obj 5 endobj 2 0 obj 6 endobj",
        {{1, " x1 obj 5 ", {}}, {2, " 6 ", {}}}},
       {"99999999999 0 obj 5 endobj", {{2147483647, " 5 ", {}}}},
@@ -55,11 +59,11 @@ TEST(PdfObjects, AreUnpackedFromStreams) {
   } cases[] = {
       {"/N 2/First 8", "4 0 5 2 7 <</A 1>>", {4, 5}, false},
       {"/N 2/First 8", "4 0 5 9 % note\n5 <</A 1>>", {4, 5}, false},
-      {"/N 3/First 8", "4 0 5 2 7 <</A 1>>", {}, false},  // its index is too short
-      {"/N 2/First 8", "4 0 5 2 7 BT", {4}, true},        // no object
-      {"/N 2/First 8", "4 2 5 0 7 <</A 1>>", {}, true},   // falling
-      {"/N 2/First 8", "4 0 5 9 7", {}, true},            // behind the end
-      {"/N 1/First 4294967295", "4 5 7 8 9", {}, true},   // wraps at 32 bits
+      {"/N 3/First 8", "4 0 5 2 7 <</A 1>>", {4, 5}, false},  // its index is too short
+      {"/N 2/First 8", "4 0 5 2 7 BT", {4}, true},            // no object
+      {"/N 2/First 8", "4 2 5 0 7 <</A 1>>", {5, 4}, false},  // falling
+      {"/N 2/First 8", "4 0 5 9 7", {4}, true},               // behind the end
+      {"/N 1/First 4294967295", "4 5 7 8 9", {}, true},       // wraps at 32 bits
       {"/First 8", "4 0 5 2 7 <</A 1>>", {}, false},
   };
   for (const auto& c : cases) {

@@ -88,20 +88,36 @@ Unescaped decode_hex_to_str(std::string_view text, bool dictionary) {
       text, [&](size_t i) { return findEither(text, '#', '\\', i); }, escapeAt, isText);
 }
 
-Unescaped decode_octal_to_str(std::string_view text) {
-  const auto escapeAt = [&](size_t i) -> Escape {
-    size_t digits = 0;
-    while (digits < 3 && i + 1 + digits < text.size() && isDigit(text[i + 1 + digits])) ++digits;
-    if (digits < 2) return {};
-    unsigned byte = 0;
-    for (char c : text.substr(i + 1, digits)) {
-      if (c > '7') break;
-      byte = byte * 8 + static_cast<unsigned>(c - '0');
+PdfString decode_literal_string(std::string_view text, bool joinLines, bool octal) {
+  PdfString result;
+  for (size_t i = 0; i < text.size(); ++i) {
+    const std::string_view rest = text.substr(i + 1);
+    if (text[i] != '\\' || rest.empty()) {
+      result.text += text[i];
+      continue;
     }
-    return {1 + digits, static_cast<char>(byte)};
-  };
-  return unescape(
-      text, [&](size_t i) { return text.find('\\', i); }, escapeAt, isText);
+    size_t digits = 0;
+    unsigned byte = 0;
+    for (; digits < std::min<size_t>(3, rest.size()) && rest[digits] >= '0' && rest[digits] < '8'; ++digits)
+      byte = byte * 8 + static_cast<unsigned>(rest[digits] - '0');
+    const bool endsLine = rest[0] == '\r' || rest[0] == '\n';
+    if (octal && digits > 1 && isText(static_cast<char>(byte))) {
+      result.text += static_cast<char>(byte);
+      ++result.octalEscapes;
+      i += digits;
+    } else if (joinLines && endsLine) {
+      result.split = true;
+      i += rest.starts_with("\r\n") ? 2 : 1;
+    } else if (isDigit(rest[0]) || endsLine) {
+      result.text += '\\';
+    } else {
+      constexpr std::string_view names = "nrtbf", bytes = "\n\r\t\b\f";
+      const size_t name = names.find(rest[0]);
+      result.text += name == names.npos ? rest[0] : bytes[name];
+      ++i;
+    }
+  }
+  return result;
 }
 
 std::string_view hex_string(std::string_view text, bool onlyPrintable) {
@@ -201,15 +217,4 @@ size_t find_end_string(std::string_view text) {
     }
   }
   return text.npos;
-}
-
-bool str_delete_all_patterns(std::string& text, std::string_view pattern) {
-  size_t end = 0;  // of what is kept
-  for (const char c : text) {
-    text[end++] = c;
-    if (c == pattern.back() && std::string_view(text.data(), end).ends_with(pattern)) end -= pattern.size();
-  }
-  const bool removed = end < text.size();
-  text.resize(end);
-  return removed;
 }

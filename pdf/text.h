@@ -22,8 +22,14 @@ constexpr uint32_t escapes_percent(uint64_t escapes, uint64_t length) {
 
 // "#41" in the names of dictionaries; elsewhere "\x41" too, but no "&#41".
 Unescaped decode_hex_to_str(std::string_view text, bool dictionary);
-// "\101".
-Unescaped decode_octal_to_str(std::string_view text);
+// What a literal string says to readers. Octal escapes ("\101") that would give an unprintable character stay
+// as they are, uncounted.
+struct PdfString {
+  std::string text;
+  uint32_t octalEscapes = 0;
+  bool split = false;  // it went over several lines, with a backslash at their ends
+};
+PdfString decode_literal_string(std::string_view text, bool joinLines, bool octal);
 
 // The hexadecimal string, at least two digits long, that a text begins with, "<" and ">" included; null when
 // there is none. `onlyPrintable`: all its bytes have to be below 128.
@@ -39,6 +45,3 @@ std::optional<std::string> remove_comments(std::string_view text);
 
 // Where the string ends that begins with the text, its "(" left out: at its balanced ")", or npos.
 size_t find_end_string(std::string_view text);
-
-// Removes the pattern until it occurs no more. False when there was none.
-bool str_delete_all_patterns(std::string& text, std::string_view pattern);

@@ -31,13 +31,20 @@ TEST(PdfText, EscapesAreUndoneWhereTheyHideWords) {
     EXPECT_EQ(result.text, c.expected) << c.text;
     EXPECT_EQ(result.escapes, c.escapes) << c.text;
   }
-  const Case octal[] = {
-      {"\\141\\40b\\0011", "a b\\0011", 2}, {"\\12", "\n", 1}, {"\\1x\\1", "", 0}, {"\\608", "0", 1}};
-  for (const Case& c : octal) {
-    const Unescaped result = decode_octal_to_str(c.text);
+  const Case literal[] = {{"\\141\\40b\\0011", "a b\\0011", 2},
+                          {"\\12", "\n", 1},
+                          {"\\1x\\1", "\\1x\\1", 0},
+                          {"\\608", "08", 1},
+                          {"a\\b\\c", "a\bc", 0},
+                          {"\\\\101\\(\\", "\\101(\\", 0},
+                          {"a\\\r\nb\\\nc\\\rd", "abcd", 0}};
+  for (const Case& c : literal) {
+    const PdfString result = decode_literal_string(c.text, true, true);
     EXPECT_EQ(result.text, c.expected) << c.text;
-    EXPECT_EQ(result.escapes, c.escapes) << c.text;
+    EXPECT_EQ(result.octalEscapes, c.escapes) << c.text;
+    EXPECT_EQ(result.split, c.text.find("\\\n") != c.text.npos) << c.text;
   }
+  EXPECT_EQ(decode_literal_string("\\101\\\n\\a", false, false).text, "\\101\\\na");
 }
 
 TEST(PdfText, HexadecimalStringsBecomeLiteral) {
@@ -69,13 +76,6 @@ TEST(PdfText, StringsEndAtTheBalancedParenthesis) {
   EXPECT_EQ(find_end_string("a\\)\\\\)"), 5u);
   EXPECT_EQ(find_end_string("a(b)"), std::string_view::npos);
   EXPECT_EQ(find_end_string("a\\"), std::string_view::npos);
-}
-
-TEST(PdfText, RemovedPatternsDontFormNewOnes) {
-  std::string text = "a\\\\\n\nb\\\n";
-  EXPECT_TRUE(str_delete_all_patterns(text, "\\\n"));
-  EXPECT_EQ(text, "ab");
-  EXPECT_FALSE(str_delete_all_patterns(text, "\\\n"));
 }
 
 }  // namespace

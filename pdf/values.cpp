@@ -104,7 +104,7 @@ std::optional<PdfToken> find_token(PdfPattern pattern, std::string_view text) {
       const size_t length = findUnescaped(text.substr(i), ')');
       if (length == text.npos) break;
       i += length;
-    } else if (text[i] == '/' && (!letter || text.substr(i + 1).starts_with(letter))) {
+    } else if (text[i] == '/' && i + 1 < text.size() && (!letter || text[i + 1] == letter)) {
       PdfCursor cursor(text.substr(i));
       if (passKey(cursor, pattern, key)) return PdfToken{i, i + cursor.offset()};
     }
