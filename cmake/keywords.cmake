@@ -28,8 +28,8 @@ set(keyword_image ${CMAKE_BINARY_DIR}/ostrel-keywords.dat)
 set(packed_image ${CMAKE_BINARY_DIR}/ostrel-keywords.packed)
 add_custom_command(
   OUTPUT ${keyword_image} ${packed_image}
-  COMMAND ostrel-keywords -w -o ${keyword_image} ${keyword_sources} ${word_lists}
-  COMMAND ostrel-keywords -w -z -o ${packed_image} ${keyword_sources} ${word_lists}
+  COMMAND ostrel-keywords -a -w -o ${keyword_image} ${keyword_sources} ${word_lists}
+  COMMAND ostrel-keywords -a -w -z -o ${packed_image} ${keyword_sources} ${word_lists}
   DEPENDS ostrel-keywords ${keyword_sources} ${keyword_includes} ${word_lists}
   VERBATIM)
 

@@ -48,6 +48,12 @@ bool hasWords(TBLOCK text) {
   return !nextPiece(text, kWordSeparators | bitPipe).empty();
 }
 
+bool beginsOptions(TBLOCK line) {
+  if (line.empty() || line.front() != '(') return false;
+  const size_t end = line.view().find_first_not_of("-%&+/^~!=", 1);
+  return end != std::string_view::npos && end > 1 && line.view()[end] == ')';
+}
+
 // "(" letters ")" at the start of a keyword line.
 uint16_t parseLineOptions(TBLOCK& line) {
   if (line.empty() || line.front() != '(') return 0;
@@ -124,8 +130,8 @@ bool parseLiteral(TBLOCK text, std::string& bytes) {
 
 // The key of a keyword line by its first word; 0 when the word may begin with anything.
 uint8_t keyOf(TBLOCK word) {
-  if (word.empty() || word.equals(toBlock("@")) || word.equals(toBlock("@@")) || word.equals(toBlock("?")))
-    return 0;
+  const bool isOptional = !word.empty() && word.back() == '?';  // or a name
+  if (word.empty() || word.equals(toBlock("@")) || word.equals(toBlock("@@")) || isOptional) return 0;
   const uint8_t key = KeyTable[word.front() == '\\' && word.len > 1 ? word[1] : word.front()];
   return key == '*' || key == '~' ? 0 : key;
 }
@@ -281,8 +287,10 @@ void TKwObj::AddPatternLine(TBLOCK line) {
   TQKLINE record = BeginLine(line);
   record.score = 100;
   record.flags = parseLineOptions(line);
-  if (!line.empty() && line.front() == '(') Remember(Remark::unreadOptions);
+  const bool unread = !line.empty() && line.front() == '(';
+  if (unread) Remember(Remark::unreadOptions);
   if (!ParseLineScore(line, record)) Remember(Remark::unreadScore);
+  if (!unread && beginsOptions(line)) Remember(Remark::lateOptions);
   record.first = static_cast<uint32_t>(terms_.size());
 
   bool oneStart = true;

@@ -27,7 +27,8 @@ void KwSource::addText(TBLOCK text, const std::string& name) {
 }
 
 void KwSource::compile(BLOCK& image) {
-  for (const TPreProcessor::Fault& fault : preprocessor_.faults()) report(fault.place, fault.text);
+  for (const TPreProcessor::Fault& fault : preprocessor_.faults())
+    report(fault.place, fault.text, fault.isError);
   for (const Place begin : preprocessor_.openConditions()) report(begin, "missing $endif");
 
   std::vector<Section> sections = split(TBLOCKVECT(text_.block(), false, true));
@@ -90,6 +91,9 @@ void KwSource::compileSection(const Section& section, TKwObj& image) {
         break;
       case TKwObj::Remark::unreadOptions:
         report(where, "options not read, they stay in the text", false);
+        break;
+      case TKwObj::Remark::lateOptions:
+        report(where, "the letters in parentheses stand before the score", false);
         break;
       case TKwObj::Remark::blankInFront:
         report(where, "a blank in front makes it text", false);

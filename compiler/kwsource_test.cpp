@@ -40,6 +40,10 @@ TEST(KwSource, ReportsFaultsWithTheirPlace) {
        "for\n"},
       {"[Patch Notes]\na\n", ""},
       {"[A]\n$include no.txt\na\n", "t:2: can't read no.txt\n"},
+      {"\xEF\xBB\xBF[A]\r\nkey;note ; note\r\n[B];note\r\n<5>(~)b\r\n",
+       "?t:2: a comment begins at the \";\": write \\; for the character\n"
+       "?t:4: the letters in parentheses stand before the score\n"},
+      {"\xFF\xFE[", "t: is in UTF-16, not in UTF-8\n"},
       {"[A]\n$foo\n", "t:2: unknown directive $foo\n"},
   };
   for (const auto& c : cases) {

@@ -5,6 +5,7 @@
 #include <array>
 #include <list>
 #include <set>
+#include <span>
 #include <string>
 #include <unordered_map>
 
@@ -15,13 +16,15 @@ class PatchedSection {
   // The patches must lie in the same image.
   PatchedSection(const TQKFILE& image, const TQKSECTION& section);
 
-  // Applies a patch section as far as it fits; tell(text) is called for each line that doesn't.
+  // Applies a patch section as far as it fits; tell(text, line) is called for each line that
+  // doesn't.
   template <class Tell>
   void apply(const TQKSECTION& patch, Tell tell) {
-    if (!sameSort(patch)) return tell("its lines are of another kind");
+    const TQKLINE* const lines = image_.lines() + patch.firstLine;
+    if (!sameSort(patch)) return tell("its lines are of another kind", *lines);
     cursor_ = lines_.begin();
-    for (uint32_t i = 0; i < patch.lineCount; ++i)
-      if (const std::string fault = apply(image_.lines()[patch.firstLine + i]); !fault.empty()) tell(fault);
+    for (const TQKLINE& line : std::span(lines, patch.lineCount))
+      if (const std::string fault = apply(line); !fault.empty()) tell(fault, line);
   }
 
   using Digest = std::array<uint8_t, 16>;

@@ -2,16 +2,24 @@
 
 #include <algorithm>
 
+#include "core/charset.h"
+
 namespace {
 
 constexpr uint32_t kMaxIncludes = 32;  // files open at a time
 
-// The line without its comment: all from the first ";" that no backslash precedes.
-TBLOCK withoutComment(TBLOCK line) {
+// Where the comment of a line begins: at the first ";" that no backslash precedes. -1 without one.
+int64_t commentIn(TBLOCK line) {
   int64_t at = line.find(';');
   while (at > 0 && line[static_cast<uint32_t>(at) - 1] == '\\')
     at = line.find(';', static_cast<uint32_t>(at) + 1);
-  return (at < 0 ? line : line.first(static_cast<uint32_t>(at))).rightTrimmed();
+  return at;
+}
+
+// Whether a comment has text on both sides, as in "&nbsp;x", and will have been meant as such.
+bool isDoubtful(TBLOCK line, uint32_t comment) {
+  const auto isText = [&](uint32_t i) { return i < line.len && !(BitChars[line[i]] & bitWhiteSpace); };
+  return comment && line[comment - 1] != ']' && isText(comment - 1) && isText(comment + 1);
 }
 
 // The next word between spaces; `rest` moves behind it.
@@ -38,9 +46,17 @@ bool TPreProcessor::Process(const char* path, BLOCK& out, TKwObj::Values& values
 bool TPreProcessor::ProcessText(TBLOCK text, const std::string& path, BLOCK& out, TKwObj::Values& values) {
   files_.push_back(path);
   Place place{static_cast<uint32_t>(files_.size()) - 1, 0};
+  if (isUtf16(text)) return Fail(place, "is in UTF-16, not in UTF-8");
+  text = withoutByteOrderMark(text);
   for (TBLOCK line : TBLOCKVECT(text, false, true)) {
     ++place.line;
-    line = withoutComment(line);
+    if (const int64_t comment = commentIn(line); comment >= 0) {
+      const auto end = static_cast<uint32_t>(comment);
+      if (isDoubtful(line, end))
+        faults_.push_back({place, "a comment begins at the \";\": write \\; for the character", false});
+      line = line.first(end);
+    }
+    line = line.rightTrimmed();
     if (line.empty() || line.front() == '#') continue;
     if (line.front() == '$') {
       if (!ProcessDirective(line.from(1), place, out, values)) return false;

@@ -30,10 +30,12 @@ class TPreProcessor {
   struct Fault {
     Place place;
     std::string text;
+    bool isError = true;  // or a warning
   };
   const std::vector<std::string>& files() const { return files_; }
   const std::vector<Place>& places() const { return places_; }  // of each line put out
-  const std::vector<Fault>& faults() const { return faults_; }  // files not read, directives that failed
+  // Files not read, directives that failed, comments that may be none.
+  const std::vector<Fault>& faults() const { return faults_; }
   // Where the blocks begin that have no $endif.
   std::vector<Place> openConditions() const;
 

@@ -73,7 +73,8 @@ bool TKwObj::AddKwFile(const TQKFILE* image) {
   for (const TQKSECTION *section = image->sections(), *end = section + image->sectionCount; section != end;
        ++section)
     if (!AddKwSection(image, section))
-      Report(images_, titleOf(*image, *section) + ": there is one of this name already");
+      Report(images_,
+             titleOf(*image, *section) + ": there is one of this name already, which a patch changes");
   ++images_;
   return true;
 }
@@ -144,8 +145,9 @@ bool TKwObj::ApplyPatch() {
     }
     PatchedSection patched(image, section);
     for (const uint32_t patch : found->second)
-      patched.apply(image.sections()[patch], [&](const std::string& fault) {
-        Report(origins[patch], "patch of " + titleOf(image, section) + ": " + printable(fault));
+      patched.apply(image.sections()[patch], [&](const std::string& fault, const TQKLINE& line) {
+        Report(origins[patch], "patch of " + titleOf(image, section) + ": " + printable(fault), false,
+               line.id);
       });
     AddPatched(image, section, patched);
     patches.erase(found);
@@ -153,7 +155,7 @@ bool TKwObj::ApplyPatch() {
   for (const auto& [name, unused] : patches)
     for (const uint32_t patch : unused)
       Report(origins[patch], "patch of " + titleOf(image, image.sections()[patch]) + ": no such section",
-             true);
+             true, image.sections()[patch].firstLine);
   return true;
 }
 

@@ -35,6 +35,8 @@ class TKwObj {
     uint32_t image;  // counted from 0 in the order in which they were added
     std::string text;
     bool isOrphan = false;  // a patch without its section
+    uint32_t line = none;   // of a patch, counted through all images in their order
+    static constexpr uint32_t none = UINT32_MAX;
   };
   const std::vector<Problem>& problems() const { return problems_; }
   bool empty() const { return sections_.empty(); }
@@ -48,7 +50,15 @@ class TKwObj {
   uint32_t AddSection(TBLOCK name, const TBLOCKVECT& lines, bool patch);
   // What the last AddSection took otherwise than its writer will have meant, by index among the given lines.
   struct Remark {
-    enum What : uint8_t { unreadScore, unreadOptions, blankInFront, noText, droppedLine, noPatchAction } what;
+    enum What : uint8_t {
+      unreadScore,
+      unreadOptions,
+      lateOptions,
+      blankInFront,
+      noText,
+      droppedLine,
+      noPatchAction
+    } what;
     uint32_t line;
   };
   const std::vector<Remark>& remarks() const { return remarks_; }
@@ -65,8 +75,8 @@ class TKwObj {
   uint32_t AddBlock(TBLOCK text);
   void AddKwLine(const TQKFILE& image, TQKLINE line);
   void AddPatched(const TQKFILE& image, const TQKSECTION& section, const PatchedSection& patched);
-  void Report(uint32_t image, std::string text, bool isOrphan = false) {
-    problems_.push_back({image, std::move(text), isOrphan});
+  void Report(uint32_t image, std::string text, bool isOrphan = false, uint32_t line = Problem::none) {
+    problems_.push_back({image, std::move(text), isOrphan, line});
   }
   TBLOCK Text(uint32_t offset, uint32_t length) const { return {length, pool_.data() + offset}; }
   uint64_t ImageSize() const;

@@ -101,3 +101,7 @@ OSTREL_EXPORT uint8_t* UcToUtf8(uint32_t codePoint, uint8_t* out);
 uint32_t Utf8ToUc(TBLOCK text, uint32_t& codePoint);
 uint32_t GetUtf8SeqLen(TBLOCK text);
 bool BlockContainsUtf8(TBLOCK text);
+// For text files: whether one is in UTF-16, by its mark or a NUL beside its first letter; and its text
+// without the mark that some editors put before UTF-8.
+bool isUtf16(TBLOCK file);
+TBLOCK withoutByteOrderMark(TBLOCK file);

@@ -37,6 +37,16 @@ bool BlockContainsUtf8(TBLOCK text) {
   return false;
 }
 
+bool isUtf16(TBLOCK file) {
+  const std::string_view text = file.view();
+  return text.starts_with("\xFF\xFE") || text.starts_with("\xFE\xFF") ||
+         text.substr(0, 2).find('\0') != text.npos;
+}
+
+TBLOCK withoutByteOrderMark(TBLOCK file) {
+  return file.view().starts_with("\xEF\xBB\xBF") ? file.from(3) : file;
+}
+
 uint32_t Utf8ToUc(TBLOCK text, uint32_t& cp) {
   if (text.empty()) return 0;
   const uint8_t lead = text.front();

@@ -3,6 +3,8 @@
 #include <string>
 #include <thread>
 
+#include "compiler/knownsections.h"
+#include "compiler/tkwobj.h"
 #include "dictionary/hstuff.h"
 
 namespace {
@@ -64,6 +66,24 @@ TEST(EmbeddedDictionary, ServesSeveralThreads) {
         dictionary->matchSection(dictionary->image().sections() + s, toBlock("re: cheap pills, text/html"));
     });
   for (std::thread& thread : threads) thread.join();
+}
+
+// Writers of rules read the table there: what the dictionary has is patched.
+TEST(KnownSections, StandInTheReadme) {
+  const BLOCK readme("dictionary/keywords/README.md");
+  const std::string_view text = readme.block().view();
+  for (const KnownSection& section : knownSections()) {
+    std::string line = section.line;
+    for (size_t at = 0; (at = line.find('|', at)) != std::string::npos; at += 2) line.insert(at, 1, '\\');
+    const bool exists = HSTUFF::embedded()->sectionByName(NameWithoutKind(toBlock(section.header)));
+    const std::string row = std::string("\n| `[") + (exists ? "patch " : "") + section.header + "]` | `" +
+                            line + "` | " + section.asked + " |\n";
+    EXPECT_NE(text.find(row), std::string_view::npos) << row;
+  }
+  const size_t filters = text.find("Besides, rules in");
+  ASSERT_NE(filters, std::string_view::npos);
+  for (const std::string_view filter : filterNames)
+    EXPECT_NE(text.find(filter, filters), std::string_view::npos) << filter;
 }
 
 }  // namespace

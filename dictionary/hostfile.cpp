@@ -6,6 +6,8 @@
 
 #include <cerrno>
 
+#include "core/charset.h"
+
 namespace {
 
 struct Descriptor {
@@ -51,15 +53,12 @@ HostFile load(const char* path, bool own, BLOCK& out) {
 HostFile loadHostFile(const char* path, bool own, BLOCK& out) {
   const uint32_t before = out.length();
   HostFile result = load(path, own, out);
-  const std::string_view text = out.block().from(before).view();
-  // UTF-16 has a NUL beside each letter, and a mark of its own.
-  if (text.starts_with("\xFF\xFE") || text.starts_with("\xFE\xFF") ||
-      text.substr(0, 2).find('\0') != text.npos)
-    result = HostFile::wide;
-  if (result != HostFile::loaded)
+  const TBLOCK text = out.block().from(before);
+  if (result == HostFile::loaded && isUtf16(text)) result = HostFile::wide;
+  if (result == HostFile::loaded)
+    out.remove(before, text.len - withoutByteOrderMark(text).len);
+  else
     out.removeEnd(out.length() - before);
-  else if (text.starts_with("\xEF\xBB\xBF"))
-    out.remove(before, 3);
   return result;
 }
 

@@ -59,7 +59,11 @@ class HSTUFF {
   // Compiles one line by itself. The pool, when given, must outlive the result.
   CompiledLine compile(const TQKSECTION& section, const TQKLINE& line,
                        const REGEXPOOL* pool = nullptr) const {
-    return compile(section, line, pool, nullptr);
+    return compile(section, line, *this, pool, nullptr);
+  }
+  // For a line that will join another dictionary, whose sections it may name.
+  CompiledLine compileFor(const HSTUFF& other, const TQKSECTION& section, const TQKLINE& line) const {
+    return compile(section, line, other, nullptr, nullptr);
   }
 
   const TQKFILE& image() const { return *image_; }
@@ -154,8 +158,8 @@ class HSTUFF {
   const TQKLINE* findHashed(const TQKSECTION* section, TBLOCK key) const;
   template <class Use>
   const TQKLINE* firstPattern(const TQKSECTION* section, KwKind kind, Use use) const;
-  CompiledLine compile(const TQKSECTION& section, const TQKLINE& line, const REGEXPOOL* pool,
-                       REGEXPOOL* share) const;
+  CompiledLine compile(const TQKSECTION& section, const TQKLINE& line, const HSTUFF& named,
+                       const REGEXPOOL* pool, REGEXPOOL* share) const;
 
   struct Index;
   BLOCK buffer_;

@@ -53,6 +53,7 @@ TEST_F(Keywords, MatchWordsByTheirTerms) {
       {"free the? money", "free the money", 1},
       {"free the? money", "free money", 1},
       {"free the? money", "free fast money", 0},
+      {"the? money", "much money", 1},
       {"free money now please?", "free money now", 1},
       {"free money please? now", "free money", 0},
       {"free * money", "free fast money", 1},

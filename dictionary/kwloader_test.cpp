@@ -84,11 +84,13 @@ TEST_F(KwLoader, WhatDoesNotFitCostsOnlyItself) {
   EXPECT_EQ(load("patch.dat\na.dat\n"), "a/z/");
   EXPECT_EQ(problems(), "");
   EXPECT_EQ(load("again.dat\nbad.dat\na.dat\npatch.dat\n"), "other/y/z/b/");
-  EXPECT_THAT(context_->problems, testing::UnorderedElementsAre(
-                                      path("a.dat: the section of \"a\": there is one of this name already"),
-                                      path("bad.dat: patch of the section of \"other\": no line <0>missing"),
-                                      path("bad.dat: patch of the section of \"no\": no such section"),
-                                      path("bad.dat: patch of [$Tld]: no such section")));
+  EXPECT_THAT(
+      context_->problems,
+      testing::UnorderedElementsAre(
+          path("a.dat: the section of \"a\": there is one of this name already, which a patch changes"),
+          path("bad.dat: patch of the section of \"other\": no line <0>missing"),
+          path("bad.dat: patch of the section of \"no\": no such section"),
+          path("bad.dat: patch of [$Tld]: no such section")));
 }
 
 TEST_F(KwLoader, PatchesAloneAreNoDictionary) {

@@ -29,15 +29,15 @@ const CompiledLine* HSTUFF::compiled(const TQKLINE& line) const {
   return precompiled() ? &compiled_[line.id] : nullptr;
 }
 
-CompiledLine HSTUFF::compile(const TQKSECTION& section, const TQKLINE& line, const REGEXPOOL* pool,
-                             REGEXPOOL* share) const {
+CompiledLine HSTUFF::compile(const TQKSECTION& section, const TQKLINE& line, const HSTUFF& named,
+                             const REGEXPOOL* pool, REGEXPOOL* share) const {
   CompiledLine compiled;
   TBLOCK text = lineText(line);
   if (text.empty()) return compiled;
   switch (section.kind) {
     case kwRules:
       compiled.name = TQEXPR::ParseRuleName(text);
-      compiled.rule = std::make_unique<TQEXPR>(this, pool, share);
+      compiled.rule = std::make_unique<TQEXPR>(&named, pool, share);
       compiled.rule->ParseRule(text);
       break;
     case kwNamedRegexes:
@@ -65,7 +65,7 @@ void HSTUFF::precompile(std::vector<std::string>* problems) {
        ++section) {
     if (section->flags & kwPatch) continue;
     for (const TQKLINE& line : lines(section)) {
-      CompiledLine& compiled = all[line.id] = compile(*section, line, nullptr, patterns_.get());
+      CompiledLine& compiled = all[line.id] = compile(*section, line, *this, nullptr, patterns_.get());
       if (compiled.rule) needs->add(line.id, *compiled.rule);
       if (!problems) continue;
       if (std::string error = errorOf(compiled); !error.empty()) problems->push_back(std::move(error));

@@ -21,8 +21,8 @@ struct RO_CONTEXT {
   RO_CONTEXT(const RO_CONTEXT&) = delete;
   RO_CONTEXT& operator=(const RO_CONTEXT&) = delete;
 
-  // Reads the configuration and the dictionary again. The directory and the text may be null. With `alone` the
-  // directory takes the place of /etc/ostrel and the working directory.
+  // Reads the configuration and the dictionary again. The directory and the text may be null. With `alone`
+  // the directory takes the place of /etc/ostrel and the working directory.
   void update(const char* directory, const char* configText, bool alone = false);
   STR status() const;
 

@@ -1,65 +1,103 @@
 #include "lint/kwcheck.h"
 
 #include <algorithm>
+#include <array>
 #include <set>
+#include <span>
 
 #include "compiler/knownsections.h"
-#include "dictionary/hstuff.h"
 #include "dictionary/tqexpr.h"
+#include "lint/patterncheck.h"
+#include "lint/wordcheck.h"
 
 namespace {
 
 // What stands behind a word group's name in the names of its sections.
 constexpr std::string_view kGroupEnds[] = {"-aliasgroup", "-subjectgroup", "-group", "-groupregex",
                                            "-aliaswords", "-subjectwords", "-words", "-regex"};
+// Sections whose words aren't taken from running text.
+constexpr SectionName kLinkSections[] = {"AddrWords", "HrefWords", "LinkWords", "UnsubWords",
+                                         "UnsubStopWords"};
+
+using Digest = std::array<uint8_t, 16>;  // of a section's name
+
+Digest nameOf(const TQKFILE& image, const TQKSECTION& section) {
+  Digest name;
+  std::ranges::copy(image.text(section.nameOffset, 16), name.begin());
+  return name;
+}
 
 class Checker {
  public:
-  Checker(const KwSource& source, const HSTUFF& dictionary, std::vector<KwReport>& reports)
-      : source_(source), dictionary_(dictionary), file_(dictionary.image()), reports_(reports) {}
+  // `all` is the base with the lines of `own` in it.
+  Checker(const KwSource& source, std::shared_ptr<const HSTUFF> own, const HSTUFF& all, const HSTUFF* base,
+          std::vector<KwReport>& reports)
+      : source_(source), own_(own), file_(own->image()), all_(all), base_(base), reports_(reports) {}
 
   void run() {
+    noteLists(all_);
+    if (base_) noteLists(*base_);
+    const std::span sections(file_.sections(), file_.sectionCount);
+    hasPatches_ =
+        std::ranges::any_of(sections, [](const TQKSECTION& section) { return section.flags & kwPatch; });
     for (uint32_t i = 0; i < file_.sectionCount; ++i) {
       const TQKSECTION& section = file_.sections()[i];
       if (section.hasDigests()) continue;
-      for (uint32_t n = section.firstLine; n < section.firstLine + section.lineCount; ++n)
-        checkLine(section, file_.lines()[n]);
+      for (const TQKLINE& line : std::span(file_.lines() + section.firstLine, section.lineCount))
+        if (line.patchAction <= patchInsert) checkLine(section, line);  // others name lines that are there
     }
     for (uint32_t i = 0; i < file_.sectionCount; ++i) checkSection(i);
   }
 
  private:
   void warn(const TQKLINE& line, std::string text) {
-    reports_.push_back({source_.placeOfLine(line.id), std::move(text), false});
+    if (!text.empty()) reports_.push_back({source_.placeOfLine(line.id), std::move(text), false});
+  }
+
+  // The groups and sections that the lists of a dictionary name.
+  void noteLists(const HSTUFF& dictionary) {
+    const TQKFILE& image = dictionary.image();
+    for (const TQKSECTION& section : std::span(image.sections(), image.sectionCount))
+      if (section.kind == kwSectionList)
+        for (const TQKLINE& line : dictionary.lines(&section))
+          named_.insert(digestOf(withoutPlus(dictionary.lineText(line))));
   }
 
   void checkLine(const TQKSECTION& section, const TQKLINE& line) {
     const TBLOCK text = file_.lineText(line);
     if (section.kind == kwSectionList) return checkListed(section, line, text);
-    const CompiledLine compiled = dictionary_.compile(section, line);
+    if (section.kind == kwKeywords) return checkWords(section, line);
+    const CompiledLine compiled = own_->compileFor(all_, section, line);
     if (const std::string fault = faultOf(section, compiled); !fault.empty()) {
       // The dictionary to which the image is added may have a section that it hasn't.
       const bool elsewhere = fault.find("empty section") != std::string::npos;
       reports_.push_back({source_.placeOfLine(line.id), fault, !elsewhere});
-    }
-    if (section.kind == kwNamedRegexes) {
-      TBLOCK pattern = text;
-      TQEXPR::ParseRuleName(pattern);
-      checkStart(line, pattern);
+    } else if (compiled.pattern) {
+      checkPattern(line, compiled.pattern->pattern());
     }
     if (section.kind != kwRules) return;
-    if (compiled.rule) noteSections(line, *compiled.rule);
+    if (compiled.rule) checkRule(line, *compiled.rule);
     if (compiled.name.empty() || compiled.name.front() != '@') return;
     const TBLOCK name = compiled.name.from(1);
-    named_.insert(KwSource::folded(name));
-    const TQKSECTION* const opened = dictionary_.sectionByName(name);
+    named_.insert(digestOf(name));
+    const TQKSECTION* const opened = all_.sectionByName(name);
     if (!opened || opened->kind != kwRules) warn(line, "opens no section of rules");
   }
 
-  // Blanks behind a colon or an operator aren't skipped.
-  void checkStart(const TQKLINE& line, TBLOCK pattern) {
+  void checkWords(const TQKSECTION& section, const TQKLINE& line) {
+    const auto isThis = [&](const SectionName& name) { return name.digest() == nameOf(file_, section); };
+    if (fitsEveryText(file_, line))
+      reports_.push_back({source_.placeOfLine(line.id), "fits every text: \"?\" makes its words optional"});
+    else
+      warn(line, faultOfKeywords(own_, line, std::ranges::any_of(kLinkSections, isThis)));
+  }
+
+  void checkPattern(const TQKLINE& line, TBLOCK pattern) {
+    // Blanks behind a colon or an operator aren't skipped.
     if (pattern.view().starts_with(" ^"))
       warn(line, "never fits: the blank before \"^\" belongs to the pattern");
+    else
+      warn(line, faultOfPattern(pattern));
   }
 
   static std::string faultOf(const TQKSECTION& section, const CompiledLine& line) {
@@ -69,24 +107,30 @@ class Checker {
     return needsName && line.name.empty() ? "line without a name" : "";
   }
 
-  void checkListed(const TQKSECTION& list, const TQKLINE& line, TBLOCK name) {
-    if (!source_.hasSectionOrGroup(name)) warn(line, "no section " + std::string(name.view()));
-    if (!name.empty() && name.front() == '+') name.advance(1);
-    named_.insert(KwSource::folded(name));
-    const KnownSection* const known = knownSection(nameOf(list));
+  void checkListed(const TQKSECTION& list, const TQKLINE& line, TBLOCK text) {
+    const TBLOCK name = withoutPlus(text);
+    if (!source_.hasSectionOrGroup(name) && !isInBase(name))
+      warn(line, "no section " + std::string(name.view()));
+    const KnownSection* const known = knownSection(nameOf(file_, list));
     if (known && *known->line == '<' && !line.score)
       warn(line, "without a score it takes a message's score away");
   }
 
-  // The sections that the criteria of a rule name.
-  void noteSections(const TQKLINE& line, const TQEXPR& rule) {
+  bool isInBase(TBLOCK name) const {
+    return base_ && (base_->sectionByName(name) || std::ranges::any_of(kGroupEnds, [&](std::string_view end) {
+                       return base_->sectionByName(toBlock(std::string(name.view()).append(end)));
+                     }));
+  }
+
+  void checkRule(const TQKLINE& line, const TQEXPR& rule) {
     for (const TQEXPR* criterion = &rule; criterion; criterion = criterion->right.get()) {
-      if (criterion->left) noteSections(line, *criterion->left);
+      if (criterion->left) checkRule(line, *criterion->left);
       if (!criterion->section) {
-        checkStart(line, criterion->value);
+        warn(line, faultOfJoint(criterion->value));
+        checkPattern(line, criterion->value);
         continue;
       }
-      named_.insert(source_.nameOfSection(static_cast<uint32_t>(criterion->section - file_.sections())));
+      named_.insert(nameOf(all_.image(), *criterion->section));
       if (criterion->field && sortOf(criterion->section->kind) != ofTexts)
         warn(line, "never holds: a section of words or rules is compared with no text");
       if (!criterion->field && !hasRule(*criterion->section, criterion->value))
@@ -94,16 +138,12 @@ class Checker {
     }
   }
 
-  // Whether a section of rules, or a patch of it, has one whose name fits.
+  // Whether a section of rules has one whose name fits.
   bool hasRule(const TQKSECTION& section, TBLOCK pattern) const {
-    return std::any_of(file_.sections(), file_.sections() + file_.sectionCount, [&](const TQKSECTION& s) {
-      const TQKLINE* const lines = file_.lines() + s.firstLine;
-      return s.kind == kwRules && nameOf(s) == nameOf(section) &&
-             std::any_of(lines, lines + s.lineCount, [&](const TQKLINE& line) {
-               TBLOCK text = file_.lineText(line);
-               return TBLOCK::BlockMatchBuf(TQEXPR::ParseRuleName(text), pattern);
-             });
-    });
+    return section.kind == kwRules && std::ranges::any_of(all_.lines(&section), [&](const TQKLINE& line) {
+             TBLOCK text = all_.lineText(line);
+             return TBLOCK::BlockMatchBuf(TQEXPR::ParseRuleName(text), pattern);
+           });
   }
 
   void checkSection(uint32_t i) {
@@ -111,12 +151,14 @@ class Checker {
     const auto report = [&](std::string text) {
       reports_.push_back({source_.placeOfSection(i), std::move(text), false});
     };
-    if (const KnownSection* const known = knownSection(nameOf(section)))
+    if (const KnownSection* const known = knownSection(nameOf(file_, section)))
       if (sortOf(*known->header) != sortOf(section.kind))
         report("the engine asks for [" + std::string(known->header) + ']');
-    // What a patch changes lies elsewhere.
-    if (!(section.flags & kwPatch) && !isAskedFor(section, source_.nameOfSection(i)))
+    if (section.flags & kwPatch) return;  // what it changes lies elsewhere
+    if (!isAskedFor(section, source_.nameOfSection(i)))
       report("neither the engine nor a line asks for this section");
+    if (hasPatches_ && base_ && base_->sectionByName(toBlock(source_.nameOfSection(i))))
+      report("the built-in dictionary has this section: [patch NAME] changes it");
   }
 
   enum Sort { ofRules, ofWords, ofTexts };
@@ -129,14 +171,16 @@ class Checker {
   }
 
   bool isAskedFor(const TQKSECTION& section, const std::string& name) const {
-    return knownSection(nameOf(section)) || named_.contains(name) || isOfGroup(name) || isSwitch(name);
+    return knownSection(nameOf(file_, section)) || (base_ && base_->sectionByName(toBlock(name))) ||
+           isNamed(name) || isOfGroup(name) || isSwitch(name);
   }
+  bool isNamed(std::string_view name) const { return named_.contains(digestOf(toBlock(name))); }
 
   bool isOfGroup(std::string_view name) const {
     return std::ranges::any_of(kGroupEnds, [&](std::string_view end) {
       if (!name.ends_with(end)) return false;
       const std::string_view group = name.substr(0, name.size() - end.size());
-      return named_.contains(std::string(group.substr(group.find_last_of('\\') + 1)));
+      return isNamed(group.substr(group.find_last_of('\\') + 1));
     });
   }
 
@@ -147,32 +191,43 @@ class Checker {
     const std::string what(name.substr(name.find('-') + 1));
     const auto isFilter = [&](std::string_view filter) { return KwSource::folded(toBlock(filter)) == what; };
     if (std::ranges::any_of(filterNames, isFilter)) return true;
-    const TQKSECTION* const own = dictionary_.sectionByName(toBlock(what));
+    const TQKSECTION* const own = all_.sectionByName(toBlock(what));
     const KnownSection* const known = knownSection(SectionName(toBlock(what)).digest());
     return off && (isOfGroup(what) || (own && sortOf(own->kind) == ofWords) ||
                    (known && sortOf(*known->header) == ofWords));
   }
 
-  std::array<uint8_t, 16> nameOf(const TQKSECTION& section) const {
-    std::array<uint8_t, 16> name;
-    std::ranges::copy(file_.text(section.nameOffset, 16), name.begin());
-    return name;
+  static TBLOCK withoutPlus(TBLOCK name) {
+    return !name.empty() && name.front() == '+' ? name.from(1) : name;
   }
+  static Digest digestOf(TBLOCK name) { return SectionName(name).digest(); }
 
   const KwSource& source_;
-  const HSTUFF& dictionary_;
+  TQXDICO own_;
   const TQKFILE& file_;
+  const HSTUFF& all_;
+  const HSTUFF* const base_;
   std::vector<KwReport>& reports_;
-  std::set<std::string> named_;  // sections and groups that lines name, folded
+  bool hasPatches_ = false;  // so it is added to the base
+  std::set<Digest> named_;   // sections and groups that lines name
 };
 
 }  // namespace
 
-void checkKeywords(const KwSource& source, const BLOCK& image, std::vector<KwReport>& reports) {
-  BLOCK copy;
+void checkKeywords(const KwSource& source, const BLOCK& image, const HSTUFF* base,
+                   std::vector<KwReport>& reports) {
+  BLOCK copy, merged;
   copy.add(image.block());
-  if (const auto dictionary = HSTUFF::load(std::move(copy)))
-    Checker(source, *dictionary, reports).run();
-  else
-    reports.push_back({"image", "not valid"});
+  const std::shared_ptr<const HSTUFF> own = HSTUFF::load(std::move(copy));
+  if (!own) return reports.push_back({"image", "not valid"});
+  TKwObj merger;
+  merger.AddKwFile(&own->image());
+  if (base) merger.AddKwFile(&base->image());
+  merger.ApplyPatch();
+  // Without a base its sections are missing.
+  for (const TKwObj::Problem& problem : merger.problems())
+    if (!problem.image && problem.line != problem.none && (base || !problem.isOrphan))
+      reports.push_back({source.placeOfLine(problem.line), problem.text, false});
+  merger.WriteToStream(merged);
+  if (const auto all = HSTUFF::load(std::move(merged))) Checker(source, own, *all, base, reports).run();
 }

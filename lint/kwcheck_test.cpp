@@ -3,18 +3,19 @@
 #include <gtest/gtest.h>
 
 #include "compiler/knownsections.h"
+#include "dictionary/testdictionary.h"
 
 namespace {
 
 // The reports of the check, one a line; warnings begin with "?".
-std::string check(const char* text, bool sound = true) {
+std::string check(const char* text, bool sound = true, const HSTUFF* base = nullptr) {
   KwSource source;
   source.addText(toBlock(text), "t");
   BLOCK image;
   source.compile(image);
   EXPECT_EQ(source.reports().empty(), sound);
   std::vector<KwReport> reports;
-  checkKeywords(source, image, reports);
+  checkKeywords(source, image, base, reports);
   std::string all;
   for (const KwReport& r : reports) all += (r.error ? "" : "?") + r.place + ": " + r.text + "\n";
   return all;
@@ -61,6 +62,72 @@ TEST(KwCheck, ReportsWhatWouldNeverMatch) {
             "?t:3: Unknown or empty section : -> S\nt:4: Missing variable : -> From\n");
 }
 
+TEST(KwCheck, ReportsKeywordsThatNoTextHolds) {
+  const struct {
+    const char *line, *words;  // what texts have there; null when the line is sound
+  } cases[] = {
+      {"(~)<5>cheap pills|tablets > now", nullptr},
+      {"free? money", nullptr},
+      {"e-mail,don't|it's", nullptr},
+      {"@@+*ix|p*x|#+*? ?", nullptr},
+      {"viagra&+\\%x|vi~gra", nullptr},
+      {"FREE", nullptr},
+      {"100% free", "100 % free"},
+      {"now+$100", "now $ 100"},
+      {"good|a.b", "a b"},
+      {"<5>(a)", "a"},
+  };
+  for (const auto& c : cases) {
+    const std::string fault =
+        c.words ? std::string("?t:2: never fits: texts have these words there: ") + c.words + '\n' : "";
+    EXPECT_EQ(check((std::string("[Blackwords]\n") + c.line + '\n').c_str()), fault) << c.line;
+  }
+  EXPECT_EQ(check("[HrefWords]\n100%\n[Blackwords]\nloan?\nneed loan?\nFree\n"),
+            "t:4: fits every text: \"?\" makes its words optional\n"
+            "?t:5: the line fits without loan? too: a last \"?\" makes a word optional\n"
+            "?t:6: a capital fits only capitals, a small letter both: Free\n");
+}
+
+TEST(KwCheck, ReportsPatternsThatMeanSomethingElse) {
+  const struct {
+    const char *pattern, *fault;  // its beginning; null when there is none
+  } cases[] = {
+      {"\\d\\s\\W\\.\\x41[\\b]\\[x]", nullptr},
+      {"x?a=1&id=7&b|c+d", nullptr},
+      {"\\bfree", "\\b is a backspace"},
+      {"free\\z", "\\z is the letter z: write $"},
+      {"[[:digit:]]", "[:digit:] is a list"},
+      {"/free/i", "the slashes"},
+      {"a & Addr=b", "criteria that are joined"},
+      {"a|Addr$=b", "criteria that are joined"},
+      {"a + @X-Mailer=b", "criteria that are joined"},
+  };
+  for (const auto& c : cases) {
+    const std::string reports = check((std::string("[^=SpamRegex]\nA: Subject=") + c.pattern + '\n').c_str());
+    if (c.fault)
+      EXPECT_TRUE(reports.starts_with(std::string("?t:2: ") + c.fault)) << reports;
+    else
+      EXPECT_EQ(reports, "") << c.pattern;
+  }
+}
+
+// Of patches and additions to a dictionary.
+TEST(KwCheck, KnowsTheSectionsOfTheBase) {
+  const auto base = testDictionary(
+      "[^Honest]\nAnswer: Subject=a\n[&BlackWordGroups]\n<9>Loans\n[Loans-Words]\na\n[$Own]\nx\n");
+  const char sound[] =
+      "[patch ^Honest]\n++More: 0=Honest$=Answer\n++Own: Subject$=Own\n"
+      "[Loans-AliasWords]\na\n[&ScamGroups]\n<9>Loans\n";
+  EXPECT_EQ(check(sound, true, base.get()), "");
+  EXPECT_EQ(
+      check("[patch ^Honest]\n-Answer: Subject=b\n++More: Honest$=Anwser\n[patch $None]\n++x\n[$Own]\ny\n",
+            true, base.get()),
+      "?t:2: patch of the section of \"Answer: Subject=a\": no line <0>Answer: Subject=b\n"
+      "?t:5: patch of the section of \"x\": no such section\n"
+      "?t:3: no rule Anwser in the section\n"
+      "?t:6: the built-in dictionary has this section: [patch NAME] changes it\n");
+}
+
 // Each example is a line that the engine could use.
 TEST(KwCheck, ExamplesOfKnownSectionsAreSound) {
   std::string text;
@@ -71,7 +138,7 @@ TEST(KwCheck, ExamplesOfKnownSectionsAreSound) {
   BLOCK image;
   source.compile(image);
   std::vector<KwReport> reports = source.reports();
-  checkKeywords(source, image, reports);
+  checkKeywords(source, image, nullptr, reports);
   for (const KwReport& report : reports)
     if (!report.text.starts_with("no section "))  // the groups and sections that lists name here
       ADD_FAILURE() << report.place << ": " << report.text;

@@ -1,24 +1,39 @@
 // Compiles keyword source files into a dictionary image.
+#include <getopt.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cstdio>
 #include <cstdlib>
+#include <filesystem>
 #include <iostream>
 #include <memory>
 #include <string>
 
 #include "compiler/kwsource.h"
 #include "compiler/qxlzma.h"
+#include "dictionary/engineversion.h"
 #include "lint/kwcheck.h"
 
 namespace {
 
-int usage() {
-  std::cerr << "usage: ostrel-keywords [-w] [-z] -o IMAGE SOURCE...\n"
-               "  -w  treat warnings as errors\n"
-               "  -z  write the image packed\n";
-  return 2;
+constexpr char usage[] =
+    "usage: ostrel-keywords [-a] [-w] [-z] -o IMAGE SOURCE...\n"
+    "Compiles keyword sources and tells what in them can't work.\n"
+    "  -a          the image stands alone; else it may name and patch what the built-in dictionary has\n"
+    "  -w          treat warnings as errors: write no image then\n"
+    "  -z          write the image packed\n"
+    "  --version   show the version\n"
+    "  -h, --help  show this\n";
+
+// The built-in dictionary, as it was built or installed with this program; null when it isn't there.
+std::shared_ptr<const HSTUFF> builtIn() {
+  std::error_code error;
+  const auto folder = std::filesystem::read_symlink("/proc/self/exe", error).parent_path();
+  for (const char* place : {"ostrel-keywords.dat", "../share/ostrel/ostrel-keywords.dat"})
+    if (const auto dictionary = HSTUFF::loadFile((folder / place).c_str())) return dictionary;
+  return nullptr;
 }
 
 // A host may be reading the old image: it stays whole until the new one takes its place.
@@ -45,26 +60,45 @@ bool replaceFile(const char* path, const BLOCK& bytes) {
 
 int main(int argc, char** argv) {
   const char* output = nullptr;
-  bool strict = false, packed = false;
-  for (int option; (option = getopt(argc, argv, "wzo:")) != -1;) {
-    if (option == 'w')
+  bool alone = false, strict = false, packed = false;
+  constexpr int versionOption = 1;
+  const option names[] = {
+      {"version", no_argument, nullptr, versionOption}, {"help", no_argument, nullptr, 'h'}, {}};
+  for (int letter; (letter = getopt_long(argc, argv, "ahwzo:", names, nullptr)) != -1;) {
+    if (letter == 'a') {
+      alone = true;
+    } else if (letter == 'w') {
       strict = true;
-    else if (option == 'z')
+    } else if (letter == 'z') {
       packed = true;
-    else if (option == 'o')
+    } else if (letter == 'o') {
       output = optarg;
-    else
-      return usage();
+    } else if (letter == versionOption) {
+      std::cout << "Ostrel " << ostrel_engine_version << '\n';
+      return 0;
+    } else {
+      (letter == 'h' ? std::cout : std::cerr) << usage;
+      return letter == 'h' ? 0 : 2;
+    }
   }
-  if (!output || optind == argc) return usage();
+  if (!output || optind == argc) {
+    std::cerr << usage;
+    return 2;
+  }
 
   KwSource source;
   for (int i = optind; i < argc; ++i) source.addFile(argv[i]);
   BLOCK image;
   source.compile(image);
   std::vector<KwReport> reports = source.reports();
-  checkKeywords(source, image, reports);
+  checkKeywords(source, image, alone ? nullptr : builtIn().get(), reports);
 
+  const auto place = [](const KwReport& report) {
+    const size_t colon = report.place.rfind(':');
+    return std::pair(report.place.substr(0, colon),
+                     atoi(report.place.c_str() + std::min(colon, report.place.size() - 1) + 1));
+  };
+  std::ranges::stable_sort(reports, {}, place);
   bool failed = false;
   for (const KwReport& report : reports) {
     std::cerr << report.place << (report.error ? ": error: " : ": warning: ") << report.text << '\n';

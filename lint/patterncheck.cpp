@@ -1,0 +1,81 @@
+#include "lint/patterncheck.h"
+
+#include <algorithm>
+
+#include "dictionary/hstuff.h"
+
+namespace {
+
+constexpr std::string_view kKnownEscapes = "bdDsSwWnrtx";
+constexpr struct {
+  char letter;
+  const char* right;
+} kForeignEscapes[] = {{'A', "^"}, {'z', "$"}, {'Z', "$"}, {'h', "[ \\t]"}, {'R', "\\r?\\n"}};
+
+std::string faultOfEscape(char letter) {
+  if (letter == 'b')
+    return "\\b is a backspace, no word's edge: write (^|\\W) before the word, (\\W|$) behind it";
+  if (!(BitChars[static_cast<uint8_t>(letter)] & bitAlpha) ||
+      kKnownEscapes.find(letter) != kKnownEscapes.npos)
+    return {};
+  const std::string fault = std::string("\\") + letter + " is the letter " + letter;
+  for (const auto& foreign : kForeignEscapes)
+    if (foreign.letter == letter) return fault + ": write " + foreign.right;
+  return fault;
+}
+
+// The text up to the next byte that no name of a field or header has.
+std::string_view nameIn(std::string_view text) {
+  const auto end = std::ranges::find_if_not(text, [](char c) {
+    return BitChars[static_cast<uint8_t>(c)] & (bitAlpha | bitDigit | bitDash) || c == '@';
+  });
+  return {text.begin(), end};
+}
+
+}  // namespace
+
+std::string faultOfPattern(TBLOCK pattern) {
+  const std::string_view text = pattern.view();
+  bool inClass = false;
+  for (size_t i = 0; i + 1 < text.size(); ++i) {
+    const char c = text[i];
+    if (c == '\\') {
+      const char letter = text[++i];
+      if (std::string fault = inClass && letter == 'b' ? "" : faultOfEscape(letter); !fault.empty())
+        return fault;
+    } else if (inClass && c == '[' && text[i + 1] == ':') {
+      const size_t end = text.find(":]", i + 2);
+      if (end != text.npos)
+        return std::string(text.substr(i, end + 2 - i)) +
+               " is a list of these characters: write \\d, \\w, \\s or the letters, such as a-z";
+    } else if (c == '[') {
+      inClass = true;
+    } else if (c == ']') {
+      inClass = false;
+    }
+  }
+  if (text.size() > 3 && text.front() == '/' && text.ends_with("/i"))
+    return "the slashes belong to the pattern: begin it with (?i)";
+  return {};
+}
+
+std::string faultOfJoint(TBLOCK pattern) {
+  const std::string_view text = pattern.view();
+  for (size_t i = 1; i < text.size(); ++i) {
+    if (text[i] != '&' && text[i] != '|' && text[i] != '+') continue;
+    std::string_view rest = text.substr(i + 1);
+    const bool spaced = text[i - 1] == ' ' || rest.starts_with(' ');
+    rest.remove_prefix(std::min(rest.find_first_not_of(' '), rest.size()));
+    const std::string_view written = nameIn(rest);
+    TBLOCK name = toBlock(written);
+    const int field = HSTUFF::getRegexField(name);
+    rest.remove_prefix(written.size());
+    rest.remove_prefix(std::min(rest.find_first_not_of(' '), rest.size()));
+    if (!field || rest.empty() || std::string_view("=<!$[").find(rest.front()) == std::string_view::npos)
+      continue;
+    // "&id=" may stand in an address.
+    if (spaced || written.starts_with('@') || HSTUFF::getRegexFieldName(field - 1).equals(name))
+      return "criteria that are joined stand in parentheses: (Subject=a) & (Addr=b)";
+  }
+  return {};
+}

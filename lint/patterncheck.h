@@ -1,0 +1,11 @@
+// What in a regular expression means something else here than its writer will think.
+#pragma once
+
+#include <string>
+
+#include "core/tblock.h"
+
+// Empty when there is nothing to tell.
+std::string faultOfPattern(TBLOCK pattern);
+// The same for a criterion's pattern that has swallowed the next criterion.
+std::string faultOfJoint(TBLOCK pattern);
