@@ -31,6 +31,19 @@ TEST(AntiBayes, TellsRandomWordsFromSentences) {
       {"x", "one two six ten old new red big bad hot wet dry low far car sun", "ANTIBAYES (80)"},
       {"x", "one two six ten old new red big bad hot wet dry low far car", ""},
 
+      // Sentences without capitals, and in languages of long words.
+      {"x", "ich habe gestern den brief bekommen und werde ihn morgen mit der post nach hause schicken", ""},
+      {"x", "Mohon dibaca bersama sebelum pertemuan berikutnya supaya semua anggota keluarga dapat hadir.",
+       ""},
+      {"x", "Bonke abantu bazalwa bekhululekile belingana ngesithunzi nangamalungelo abantu bonke", ""},
+      {"Tafadhali tuma ripoti yenye majina pamoja nambari zote kabla kesho asubuhi", "x", ""},
+      // A list of words to learn isn't enough by itself.
+      {"x",
+       "learn: river stone window garden table pencil yellow house bridge carpet mirror kitchen bottle "
+       "ladder "
+       "pillow blanket",
+       "ANTIBAYES (90)"},
+
       {"river stone window garden table PENCIL yellow house bridge carpet", "x", "SUBJECT ANTIBAYES (100)"},
       {"river stone window garden table pencil yellow house bridge", "x", ""},
       {"River Stone Window Garden Table Pencil Yellow House Bridge Carpet", "x", ""},

@@ -22,19 +22,27 @@ void checkCharset(const TQXMSG& message, Evidence& evidence, const SectionName& 
   evidence.add(line->score, std::string(label.substr(0, bar)) + (bar == label.npos ? "" : " charset"));
 }
 
-size_t accentedLetters(TBLOCK text) {
+// Whether words are written in letters beyond ASCII alone, and in many of them. Accents stand among other
+// letters.
+bool isForeign(TBLOCK text) {
+  constexpr size_t fewestLetters = 20;
+  const auto isHigh = [&](const uint8_t* p) { return p >= text.begin() && p < text.end() && *p >= 0x80; };
   std::bitset<256> seen;
-  for (const uint8_t c : text) seen.set(c);
-  return (seen >> 0xC0).count();
+  size_t letters = 0, joined = 0;
+  for (const uint8_t& c : text) {
+    if (c < 0xC0) continue;
+    seen.set(c);
+    ++letters;
+    joined += isHigh(&c - 1) || isHigh(&c + 1);
+  }
+  return seen.count() >= fewestLetters && joined >= letters / 4 * 3;
 }
 
-// Whether a good part of the alphabet lies beyond ASCII. In a short text a few accents are a large share of
-// the letters.
+// Whether a text is in another alphabet, whose letters its charset doesn't tell.
 bool hasForeignAlphabet(const TQXMSG& message) {
-  constexpr int32_t share = 30;  // per cent
-  constexpr size_t letters = 12;
-  return message.body.highCharCount >= share && (accentedLetters(message.textContext.text) >= letters ||
-                                                 accentedLetters(message.htmlContext.text) >= letters);
+  constexpr int32_t share = 30;  // of the alphabet that lies beyond ASCII, per cent
+  return message.body.highCharCount >= share &&
+         (isForeign(message.textContext.text) || isForeign(message.htmlContext.text));
 }
 
 }  // namespace

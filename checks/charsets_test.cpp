@@ -32,6 +32,21 @@ TEST(Charsets, ForeignScriptsAreToldFromAccentsAndSymbols) {
       {"I love you ❤️❤️❤️❤️❤️❤️", 0, ""},
       {"👨‍👩‍👧‍👦👨‍👩‍👧‍👦", 0, ""},
       {"✓ a\n✓ b\n✓ c\n✓ d\n✓ e\n✓ f\n✓ g\n✓ h\n✓ i\n✓ j\n✓ k", 0, ""},
+      {"\uF0B7 a \uF0B7 b \uF0B7 c \uF0B7 d \uF0B7 e \uF0B7 f \uF0B7 g \uFFFD\uFFFD\uFFFD\uFFFD\uFFFD\uFFFD",
+       0, ""},
+      {"Hi \U0001F3F4\U000E0067\U000E0062\U000E0077\U000E006C\U000E0073\U000E007F", 0, ""},  // Wales
+      {"Sale\uFEFF \uFEFF \uFEFF \uFEFF \uFEFF \uFEFF \uFEFF \uFEFF \uFEFF \uFEFF \uFEFF", 0, ""},
+      {"Ca\u0309m o\u031Bn ba\u0323n, he\u0323\u0302n ga\u0323\u0306p la\u0323i tu\u0302\u0300n sau "
+       "nhe\u0301!",
+       0, ""},
+      {"M\u0254h\u0254 \u025Bny\u025B \u0254d\u0254", 0, ""},  // Akan
+
+      // Letters of others pass, unless they are much of the text, or stand in Latin words.
+      {"The contract is attached.\n\nKind regards\nדוד כהן", 0, ""},
+      {"The contract is attached.\n\nKind regards\n王小明、李小龙", 0, ""},
+      {"Thanks!\n\nדוד כהן, מנהל מכירות", 0, "Non-latin Language (300)"},
+      {"Yo\u0561r p\u0561ck\u0561ge f\u0561iled to \u0561rrive", 0, "Non-latin Language (300)"},
+      {"A\u073Fm\u073Fa\u073Fz\u073Fo\u073Fn: your account is closed", 0, "Non-latin Language (300)"},
   };
   for (const auto& c : cases) EXPECT_EQ(scriptsIn(c.text, c.switches), c.causes) << c.text;
 
@@ -40,11 +55,13 @@ TEST(Charsets, ForeignScriptsAreToldFromAccentsAndSymbols) {
   EXPECT_EQ(scriptsIn("Hello there", 0, "gb2312"), "gb2312 (50)");
 
   // Cyrillic under the name of a Latin charset.
-  std::string letters = "\xC0\xC1\xC2\xC3\xC4\xC5\xC6\xC7\xC8\xC9\xCA\xCB";
+  std::string letters = "\xC0\xC1\xC2\xC3\xC4\xC5\xC6\xC7\xC8\xC9 \xCA\xCB\xCC\xCD\xCE\xCF\xD0\xD1\xD2\xD3";
   EXPECT_EQ(scriptsIn(letters, 0, "iso-8859-1"), "Too many extended chars (150)");
   EXPECT_EQ(scriptsIn(letters, QX_ALLOW_EASTERN, "iso-8859-1"), "");
-  letters.back() = letters.front();
-  EXPECT_EQ(scriptsIn(letters, 0, "iso-8859-1"), "");
+  EXPECT_EQ(scriptsIn(letters.substr(1), 0, "iso-8859-1"), "");
+  std::string accents;
+  for (const char c : letters) accents += {c, 'n'};
+  EXPECT_EQ(scriptsIn(accents, 0, "iso-8859-1"), "");
 }
 
 TEST(Charsets, PlaceholdersThatWereLeftUnfilled) {

@@ -195,6 +195,7 @@ class InternalText {
   ~InternalText() {
     charset_.zones[Cp1252Zones[CHUNK_GREEK]] += greek_;
     charset_.zones[Cp1252Zones[CHUNK_CYRILLIC]] += cyrillic_;
+    charset_.foreignInWords += foreign_;
   }
 
   void operator()(uint32_t cp) {
@@ -202,6 +203,9 @@ class InternalText {
       const uint8_t b = kInternalBytes[cp], script = scriptMarker(cp);
       greek_ += script == CHUNK_GREEK && b != script;
       cyrillic_ += script == CHUNK_CYRILLIC && b != script;
+      // A vowel sign of Hebrew or Hindi on a Latin letter.
+      foreign_ +=
+          b == kNothing && script == CHUNK && cp < 0x1100 && end_ != start_ && BitChars[end_[-1]] & bitAlpha;
     }
     end_ = AppendCharacter(cp, start_, end_);
   }
@@ -215,7 +219,7 @@ class InternalText {
   TCharset& charset_;
   const uint8_t* const start_;
   uint8_t* end_;
-  uint32_t greek_ = 0, cyrillic_ = 0;
+  uint32_t greek_ = 0, cyrillic_ = 0, foreign_ = 0;
 };
 
 // Converts the bytes from `first` (0x80 or above) on in place.
@@ -506,7 +510,7 @@ bool TCharset::checkZone(TCHARZONE zone) const {
     case 8:
       return zones[zone] > letters / 2 + 1;
     case 9:
-      return foreign > std::max(letters / 2 + 1, 10u) || foreignInWords > std::max(letters / 20 + 1, 5u);
+      return foreign > std::max(letters / 2 + 1, 10u) || foreignInWords > std::max(letters / 50, 4u);
     default:
       return false;
   }

@@ -9,6 +9,39 @@ namespace {
 constexpr uint32_t kWordEnd = bitWhiteSpace | bitDot;
 constexpr uint32_t kLowerWord = bitLower | bitEquals;  // "=" is left of quoted-printable text
 
+// For each pair of letters, in the order of the alphabet behind the edge of a word, how much it speaks for
+// words from a dictionary of English, French and the like: 'm' for nothing.
+constexpr uint32_t kPairRow = 27;
+constexpr char kLetterPairs[] =
+#include "shapes/longwords_table.inc"
+    ;
+static_assert(sizeof kLetterPairs == kPairRow * kPairRow + 1);
+
+// Words in a row, as they stand in their text.
+struct WordRun {
+  int32_t count = 0;
+  TBLOCK text;
+
+  void add(TBLOCK word) { text = TBLOCK::between(count++ ? text.ptr : word.ptr, word.end()); }
+
+  // Whether a dictionary of English, French and the like may have them. In many other languages the words of
+  // a sentence look like padding, since all of them are long.
+  bool mayBePadding() const {
+    int32_t sum = 0, pairs = 0;
+    uint32_t last = 0;
+    const auto add = [&](uint32_t letter) {
+      if (last || letter) {
+        sum += kLetterPairs[last * kPairRow + letter] - 'm';
+        ++pairs;
+      }
+      last = letter;
+    };
+    for (const uint8_t c : text) add(BitChars[c] & bitAlpha ? (c & 0x1F) : 0);
+    add(0);
+    return 10 * sum > 3 * pairs;
+  }
+};
+
 bool isRandomLetters(TBLOCK line) {
   constexpr uint32_t shortest = 41, fewest = 6;
   if (line.len < shortest || !line.all(bitLower | bitQuote)) return false;
@@ -33,15 +66,16 @@ bool isWordSalad(TBLOCK line) {
 // The number of words in runs of at least minRun. Capitals are of the class `upper`.
 int32_t wordsInRuns(TBLOCK text, uint32_t separators, uint32_t minLen, uint32_t maxLen, int32_t minRun,
                     uint32_t upper) {
-  int32_t total = 0, run = 0;
+  int32_t total = 0;
+  WordRun run;
   TBLOCK word;
   do {
     word = nextWord(text, separators);
     if (word.len >= minLen && word.len <= maxLen && (word.all(kLowerWord) || word.all(upper))) {
-      ++run;
+      run.add(word);
     } else {
-      if (run >= minRun) total += run;
-      run = 0;
+      if (run.count >= minRun && run.mayBePadding()) total += run.count;
+      run = {};
     }
   } while (!word.empty());
   return total;
@@ -59,23 +93,26 @@ bool checkBodyAntiBayes2006(const TBLOCKVECT& lines) {
 int32_t bodyAntiBayesState(TBLOCK text) {
   constexpr uint32_t mostWords = 200, shortest = 3, longest = 20, midWord = 5, longWord = 7;
   constexpr int32_t usualRun = 5, longLine = 16, usualLine = 8, chance = 3;
-  int32_t state = 0, runLong = 0, runMid = 0;
-  // Ends a run; whether it counted.
-  const auto close = [&](int32_t& run) {
-    const int32_t excess = std::max(run - usualRun, 0);
-    state += excess;
-    run = 0;
+  int32_t state = 0;
+  WordRun runLong, runMid;
+  // Ends a run; whether it was longer than usual.
+  const auto close = [&](WordRun& run) {
+    const int32_t excess = std::max(run.count - usualRun, 0);
+    if (excess && run.mayBePadding()) state += excess;
+    run = {};
     return excess > 0;
   };
   const auto closeLong = [&] {
-    if (close(runLong)) runMid = 0;  // the same words
+    if (close(runLong)) runMid = {};  // the same words
   };
 
   uint32_t words = 0;
   while (!text.empty() && words <= mostWords) {
     TBLOCK line = TBLOCK::NextHeaderLine(text);
+    const TBLOCK whole = line;
     int32_t lineRun = 0;  // -1: it isn't all words of that kind with a blank between them
-    runLong = runMid = 0;
+    int32_t shortWords = 0;
+    runLong = runMid = {};
     while (words <= mostWords) {
       const TBLOCK word = nextWord(line, kWordEnd);
       if (word.empty()) break;
@@ -89,15 +126,20 @@ int32_t bodyAntiBayesState(TBLOCK text) {
       const bool blankFollows = line.empty() || line.front() == ' ';
       lineRun = blankFollows && lineRun >= 0 ? lineRun + 1 : -1;
       if (word.len >= longWord)
-        ++runLong;
+        runLong.add(word);
       else
         closeLong();
-      if (word.len >= midWord)
-        ++runMid;
-      else
+      if (word.len >= midWord) {
+        runMid.add(word);
+      } else {
         close(runMid);
+        ++shortWords;
+      }
     }
-    if (lineRun >= longLine) state += lineRun - usualLine;
+    // A sentence without capitals has short words among the others.
+    const bool isSentence = 10 * shortWords >= 3 * lineRun && 10 * shortWords <= 9 * lineRun;
+    if (lineRun >= longLine && !isSentence && WordRun{lineRun, whole}.mayBePadding())
+      state += lineRun - usualLine;
   }
   close(runMid);
   close(runLong);
