@@ -43,7 +43,7 @@ TEST(BlockMsg, ChoosesTheMainParts) {
       {"what comes first of related parts",
        multipart("related", part(html, "1") + part(html, "2") + part(plain, "3")), "3", "1"},
       {"but for another start",
-       multipart("related; start=\"<a>\"", part(html, "1") + part(html + "\r\nContent-ID: <a>", "2")), "1",
+       multipart("related; start=\"<a>\"", part(html, "1") + part(html + "\r\nContent-ID: <a>", "2")), "",
        "2"},
       {"attachments only for want of others",
        multipart("alternative", part(html, "1") + part(html + attached, "2") + part(plain + attached, "3")),

@@ -84,8 +84,7 @@ void BLOCKMSG::partLocate() {
   const auto page = std::ranges::find_if(shown, isPage);
   if (page != shown.end()) htmlPart = *page;
   if (!plain.empty()) textPart = plain.front();
-  const bool severalPages = htmlPart && shown.size() > 1;
-  if (severalPages) join(shown, *htmlPart, joinedPages_, &documents_);
+  if (htmlPart && shown.size() > 1) join(shown, *htmlPart, joinedPages_, &documents_);
   if (plain.size() > 1) join(plain, *textPart, joinedTexts_, nullptr);
 
   // For want of these, what else may be meant as the text.
@@ -99,8 +98,7 @@ void BLOCKMSG::partLocate() {
   if (!textPart) textPart = first([](BLOCKPART* part) { return rankByType(part) == trPlain; });
   if (!textPart) {
     textPart = first([&](const BLOCKPART* part) {
-      return part != htmlPart && isBody(part) && !(severalPages && isPage(part)) &&
-             (part->contentKind == pcText || part->contentType.empty());
+      return isBody(part) && !isPage(part) && (part->contentKind == pcText || part->contentType.empty());
     });
   }
   if (!textPart && !htmlPart)
