@@ -7,6 +7,11 @@ using namespace std::string_literals;
 
 namespace {
 
+std::string base64(const std::string& file) {
+  const std::string part = testAttachment("", file);
+  return part.substr(part.find("\r\n\r\n") + 4);
+}
+
 std::string quoted(const std::string& file) {
   std::string text;
   for (const char c : file) {
@@ -87,6 +92,7 @@ TEST(Attachments, ScoreByWhatIsInThem) {
       {"archive", testAttachment("a.zip", testZip({{"b.txt", "x"}, {"a.docm", document}}).bytes), macro},
       {"document in a document", testAttachment("a.docx", package("word/embeddings/b.docm", document)),
        macro},
+      {"document as text", testAttachment("a.xml", "<binData>" + base64(project) + "</binData>"), macro},
       {"harmless", testAttachment("a.docm", package("word/vbaProject.bin", testProject("Sub Sum()"))), ""},
       {"link", testAttachment("a.docx", link), "^Remote-Template (40)"},
       {"program", testAttachment("a.doc", program), "^Document-Program (40)"},

@@ -7,6 +7,7 @@
 #include <string>
 
 #include "fingerprints/msofmacros.h"
+#include "fingerprints/officetext.h"
 #include "fingerprints/textsearch.h"
 #include "office/document.h"
 
@@ -146,6 +147,17 @@ class OfficeDescription {
       for (const ooxml_embedded_file_s& file : *files) describeInner(file.data);
   }
 
+  void describeInner(std::string_view file) {
+    constexpr int kDeepest = 3;
+    const FileType type = fileType(file);
+    if ((type != FileType::compound && type != FileType::zip) || depth_ == kDeepest) return;
+    ++depth_;
+    const Document document = parse(budget_, file);
+    if (document->compound) describeCode(*document->compound);
+    if (document->ooxml) describeCode(*document->ooxml, true);
+    --depth_;
+  }
+
  private:
   static bool isRemote(const ooxml_uri_s& uri) {
     return uri.isLoaded() && (containsNoCase(uri.target, "http") || containsNoCase(uri.target, "ftp:"));
@@ -178,17 +190,6 @@ class OfficeDescription {
     if (!depth_ || token.ends_with('W')) out_ += token;  // inner ones only when they are condemned
   }
 
-  void describeInner(std::string_view file) {
-    constexpr int kDeepest = 3;
-    const FileType type = fileType(file);
-    if ((type != FileType::compound && type != FileType::zip) || depth_ == kDeepest) return;
-    ++depth_;
-    const Document document = parse(budget_, file);
-    if (document->compound) describeCode(*document->compound);
-    if (document->ooxml) describeCode(*document->ooxml, true);
-    --depth_;
-  }
-
   const HSTUFF& dico_;
   const SectionName& section_;
   AttachmentBudget& budget_;
@@ -207,7 +208,9 @@ void newAdnFromBlockMSOF(TBLOCK data, bool isNamedSo, const HSTUFF& dico, const 
   const Document document = parse(budget, data.view(), &result);
   const bool isDocument =
       document->compound || (document->ooxml && !document->ooxml->archive->entries().empty());
-  if (!isDocument && !isNamedSo) return;
+  std::vector<std::string> inText;
+  if (result == kOfficeUnknownType) inText = compoundFilesIn(data.view(), budget.decoded);
+  if (!isDocument && !isNamedSo && inText.empty()) return;
 
   fingerprint += "MS";
   OfficeDescription description(dico, section, budget, fingerprint, uris, macros);
@@ -229,6 +232,7 @@ void newAdnFromBlockMSOF(TBLOCK data, bool isNamedSo, const HSTUFF& dico, const 
       break;
     case kOfficeUnknownType:
       fingerprint += ":ERR-MAGIC";
+      for (const std::string& file : inText) description.describeInner(file);
       break;
     case kOfficeOtherZip:
       fingerprint += ":ERR-OOXML-CONTENT";

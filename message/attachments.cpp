@@ -31,8 +31,9 @@ void addPadded(uint32_t value, STR& out) {
 
 // Whether an archive is named like a document.
 bool isOfficeArchive(const BLOCKPART& part) {
-  return std::ranges::any_of(kOfficeArchives,
-                             [&](std::string_view end) { return EndsWith(part.fileName, end); });
+  return part.fileKind == fkZip && std::ranges::any_of(kOfficeArchives, [&](std::string_view end) {
+           return EndsWith(part.fileName, end);
+         });
 }
 
 // A content id without its angle brackets.
@@ -53,6 +54,26 @@ bool isFile(const BLOCKPART& part) {
          std::ranges::find(documents, part.fileKind) != std::end(documents);
 }
 
+// Offices go by what is in a file, and tell packages and texts by themselves.
+bool mayBeOffice(const BLOCKPART& part) {
+  return isOfficeFile(part) || part.fileKind == fkZip || isOfficeExtension(part.extension) ||
+         isAnyOf(part.extension, {"xml", "mht", "mhtml"});
+}
+
+void describeOffice(const TQXMSG& message, BLOCKPART& part, AttachmentBudget& budget,
+                    AttachmentFacts& attachments) {
+  const HSTUFF& dico = message.dico.index();
+  const TBLOCK document = part.decodeContent();
+  if (document.empty()) return;
+  STR shape;
+  newAdnFromBlockMSOF(document, isOfficeFile(part) || isOfficeArchive(part), dico, "Virus-MSOF", budget,
+                      shape, attachments.attachUrl, attachments.msofMacro);
+  if (shape.empty() && part.fileKind == fkZip)
+    describeArchivedDocuments(document, dico, budget, attachments.adnAttach, attachments.attachUrl,
+                              attachments.msofMacro);
+  addFilled(shape, attachments.adnAttach);
+}
+
 void examineAttachment(const TQXMSG& message, BLOCKPART& part, AttachmentBudget& budget,
                        AttachmentFacts& attachments) {
   STR shape;
@@ -69,20 +90,11 @@ void examineAttachment(const TQXMSG& message, BLOCKPART& part, AttachmentBudget&
   if (analysesPdf) {
     newAdnFromBlockPDF(part.decodeContent(), message.dico.index(), budget, attachments.attachUrl,
                        attachments.attachEmailTexts, attachments.adnAttach, attachments.attachText);
-  } else if (isOfficeFile(part) || part.fileKind == fkZip) {
-    // Without the analyser the shape is listed once more.
-    if (message.scan.officeEnabled && !message.rules.hold("No-OfficeParser")) {
-      const HSTUFF& dico = message.dico.index();
-      const TBLOCK document = part.decodeContent();
-      shape.clear();
-      if (!document.empty())
-        newAdnFromBlockMSOF(document, part.fileKind != fkZip || isOfficeArchive(part), dico, "Virus-MSOF",
-                            budget, shape, attachments.attachUrl, attachments.msofMacro);
-      if (shape.empty())
-        describeArchivedDocuments(document, dico, budget, attachments.adnAttach, attachments.attachUrl,
-                                  attachments.msofMacro);
-    }
-    addFilled(shape, attachments.adnAttach);
+  }
+  if (message.scan.officeEnabled && !message.rules.hold("No-OfficeParser")) {
+    if (mayBeOffice(part)) describeOffice(message, part, budget, attachments);
+  } else if (isOfficeFile(part)) {
+    addFilled(shape, attachments.adnAttach);  // once more
   }
   if (part.flags & pfAttachment && part.contentKind != pcImage && !part.imageKind) ++attachments.bodyCounter;
 
