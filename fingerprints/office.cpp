@@ -130,6 +130,7 @@ class OfficeDescription {
   // What runs or is fetched when a document is opened. It is told of damaged documents, too, and of those
   // inside others: offices open them.
   void describeCode(compound_document_s& document) {
+    if (document.flags.has(CompoundFlag::excel40MacroSheetFound)) out_ += ":MSHEETS";
     for (vba_project_s& project : document.vbaProjects)
       for (code_module_s& module : project.modules) describeMacro(module);
     for (const compound_embedded_file_s& file : document.embeddedFiles) describeInner(file.data);

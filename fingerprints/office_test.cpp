@@ -79,6 +79,8 @@ TEST(OfficeFingerprint, DescribesCompoundFiles) {
       {file("a.js", "MZ"), "MS:C:MZ:NOMACROFOUND"},
       {file("a.gif", "GIF89a"), "MS:C:NOMACROFOUND"},
       {withStream(u"1Table", "\x13 DDE x"), "MS:C:VULN:NOMACROFOUND"},
+      {withStream(u"Workbook", le(0x809, 2) + le(0, 2) + le(0x85, 2) + le(6, 2) + le(0, 5) + '\1'),
+       "MS:C:NOMACROFOUND:MSHEETS"},
   };
   for (const auto& c : cases) EXPECT_EQ(describe(c.file).fingerprint, c.fingerprint);
 }

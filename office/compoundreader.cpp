@@ -83,6 +83,8 @@ bool CompoundReader::readFat() {
   const auto read = [this](uint32_t id) {
     const auto sector = sectors_.bytes(id, document_.sectorSize);
     if (!sector || !sectors_.take(id)) return false;
+    // Those that a file of this size has no use for may be anything.
+    if (document_.fat.ids.size() >= document_.sectorCount) sectors_.giveBack(id);
     document_.fat.append(sector->data(), document_.idsPerSector);
     return true;
   };
@@ -108,16 +110,17 @@ bool CompoundReader::loadDirectory() {
     directory.flags.set(DirectoryFlag::incorrectSectorChainLength);
   directory.entries.reserve(
       std::min<size_t>(directory.entryCount, data_.size() / compound_dir_entry_s::kSize));
+  bool sound = true;
   for (uint32_t id : chain_) {
     const uint64_t offset = sectors_.offset(id);
     const uint64_t left = data_.size() - std::min<uint64_t>(offset, data_.size());
     const auto sector =
         sectors_.bytes(id, static_cast<uint32_t>(std::min<uint64_t>(document_.sectorSize, left)));
     if (!sector) break;
-    if (!sectors_.take(id)) return false;
+    sound &= sectors_.take(id);
     directory.append(*sector);
   }
-  return true;
+  return sound;
 }
 
 bool CompoundReader::readDirectory() {
@@ -141,7 +144,9 @@ bool CompoundReader::loadMiniStream() {
   if (!root) return sound;
   document_.miniSectorCount = ceilDiv(root->streamSize, document_.miniSectorSize);
   sound &= sectors_.follow(root->startingSector, root->streamSize, chain_);
-  return sectors_.copy(chain_, root->streamSize, budget_, document_.miniStream) && sound;
+  if (sectors_.copy(chain_, root->streamSize, budget_, document_.miniStream)) return sound;
+  static_cast<void>(sectors_.copy(chain_, root->streamSize, budget_, document_.miniStream, true));
+  return false;
 }
 
 bool CompoundReader::readMiniStream() {
@@ -154,10 +159,11 @@ void CompoundReader::readStreams() {
   Sectors miniSectors(document_.miniStream, 0, document_.miniSectorSize, document_.miniFat, document_);
   for (auto& entry : document_.directory.entries) {
     if (!entry.isStream() || !entry.streamSize) continue;
+    // Neither padding nor streams that overlap hide macros from offices.
+    const bool ofMacros = entry.isNamed("PROJECT") || (entry.parent && entry.parent->isNamed("VBA"));
     if (entry.streamSize > kMaxStreamSize) {
       document_.flags.set(CompoundFlag::streamSizeTooBig);
-      const bool isMacro = entry.parent && entry.parent->isNamed("VBA");  // padded to hide it
-      if (!isMacro) continue;
+      if (!ofMacros) continue;
     }
     const bool small = entry.streamSize < header_.miniStreamCutoff;
     const bool missing = small && document_.miniStream.empty();
@@ -165,7 +171,7 @@ void CompoundReader::readStreams() {
     Sectors& sectors = small ? miniSectors : sectors_;
     std::string bytes;
     if (!missing && sectors.follow(entry.startingSector, entry.streamSize, chain_) &&
-        sectors.copy(chain_, entry.streamSize, budget_, bytes))
+        sectors.copy(chain_, entry.streamSize, budget_, bytes, ofMacros))
       entry.stream = std::move(bytes);
     else
       document_.flags.set(CompoundFlag::errorOnStreamExtraction);

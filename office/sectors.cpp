@@ -54,10 +54,12 @@ bool Sectors::follow(uint32_t first, uint32_t size, std::vector<uint32_t>& chain
   return true;
 }
 
-bool Sectors::copy(const std::vector<uint32_t>& chain, uint64_t size, Budget& budget, std::string& out) {
+bool Sectors::copy(const std::vector<uint32_t>& chain, uint64_t size, Budget& budget, std::string& out,
+                   bool mayShare) {
   out.clear();
-  out.reserve(
-      static_cast<size_t>(std::min({size, chain.size() * uint64_t{sectorSize_}, uint64_t{data_.size()}})));
+  const uint64_t most = std::min({size, chain.size() * uint64_t{sectorSize_}, uint64_t{data_.size()}});
+  if (most > budget.left()) return false;
+  out.reserve(static_cast<size_t>(most));
   for (uint32_t id : chain) {
     if (out.size() == size) break;
     if (offset(id) > document_.documentSize) {
@@ -65,7 +67,7 @@ bool Sectors::copy(const std::vector<uint32_t>& chain, uint64_t size, Budget& bu
       break;
     }
     const auto sector = bytes(id, static_cast<uint32_t>(std::min<uint64_t>(sectorSize_, size - out.size())));
-    if (!sector || !take(id)) return false;
+    if (!sector || (!take(id) && !mayShare)) return false;
     out += *sector;
   }
   return budget.take(out.size());  // what failed costs nothing, or a few bad streams would hide the others

@@ -23,12 +23,14 @@ class Sectors {
   std::optional<std::string_view> bytes(uint32_t id, uint32_t size);
   // False when the sector, which must be in the data, was taken before.
   bool take(uint32_t id);
+  void giveBack(uint32_t id) { taken_[id] = false; }
 
   // The ids of a chain, no more than `size` bytes need unless that is 0. False when it goes round.
   bool follow(uint32_t first, uint32_t size, std::vector<uint32_t>& chain);
   // The first `size` bytes of a chain's sectors, fewer when it is shorter or leaves the data. False when a
-  // sector was taken before or is cut short, and when the budget is spent.
-  bool copy(const std::vector<uint32_t>& chain, uint64_t size, Budget& budget, std::string& out);
+  // sector was taken before, unless they may be shared, or is cut short, and when the budget is spent.
+  bool copy(const std::vector<uint32_t>& chain, uint64_t size, Budget& budget, std::string& out,
+            bool mayShare = false);
 
  private:
   std::string_view data_;

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "office/testvba.h"
+#include "toolkit/reader.h"
 
 namespace {
 
@@ -101,6 +102,37 @@ TEST(Vba, TellsDefectsOfModules) {
     EXPECT_EQ(project.modules[0].source, c.source) << c.what;
     EXPECT_EQ(project.modules[1].source, "source") << c.what;
     EXPECT_EQ(project.flags, c.flags) << c.what << ' ' << project.flags.bits();
+  }
+}
+
+// Offices read these files all the same.
+TEST(Vba, IsFoundInOddFiles) {
+  TestCompound compound;
+  compound.stream(u"Decoy", std::string(100, 'x'));
+  compound.storage(u"Other");
+  const uint32_t vba = compound.storage(u"VBA");
+  const uint32_t dir = compound.stream(u"dir", testVbaDir({{"M", 4'100'000}}), vba);
+  compound.stream(u"M", std::string(4'100'000, 'p') + testVbaSource("source"), vba);
+  const std::string file = compound.build();
+  const auto entry = [](uint32_t index, size_t offset) { return TestCompound::entryAt(index) + offset; };
+  const struct {
+    const char* what;
+    size_t offset;
+    uint32_t value;
+  } cases[] = {
+      {"sound", entry(1, 100), 0},
+      {"a list of the FAT's sectors that goes on", 76 + 4 * numberAt<uint32_t>(file.data() + 44), 0},
+      {"a stream that begins where the list of modules does", entry(1, 116), 2},
+      {"a storage linked to itself", entry(2, 76), 2},
+      {"a storage linked to nowhere", entry(2, 76), 77777},
+  };
+  ASSERT_EQ(numberAt<uint32_t>(file.data() + entry(dir, 116)), 2u);
+  for (const auto& c : cases) {
+    std::string odd = file;
+    put(odd, c.offset, c.value);
+    const auto document = parseCompound(odd).document;
+    ASSERT_EQ(document->vbaProjects.size(), 1u) << c.what;
+    EXPECT_EQ(document->vbaProjects[0].modules.at(0).source, "source") << c.what;
   }
 }
 

@@ -94,11 +94,13 @@ class WorkbookReader {
 
   void readBoundsheet(Reader in) {
     constexpr uint8_t kMacroSheet = 1;
+    workbook_boundsheet_s sheet;
+    readNumbers(in, sheet.streamPosition, sheet.hiddenState, sheet.sheetType);
+    if (sheet.sheetType == kMacroSheet)
+      flag(CompoundFlag::excel40MacroSheetFound);  // behind any number of others
     if (!hasRoom(workbook_.boundsheets.size(), config_.boundsheetsCountLimit,
                  CompoundFlag::boundsheetsCountLimitReached))
       return;
-    workbook_boundsheet_s sheet;
-    readNumbers(in, sheet.streamPosition, sheet.hiddenState, sheet.sheetType);
     workbook_.boundsheets.push_back(sheet);
     flag(CompoundFlag::boundsheetsFound);
     if (sheet.hiddenState == 1)
@@ -107,7 +109,6 @@ class WorkbookReader {
       flag(CompoundFlag::veryHiddenSheet);
     else if (sheet.hiddenState)
       flag(CompoundFlag::unknownHiddenSheet);
-    if (sheet.sheetType == kMacroSheet) flag(CompoundFlag::excel40MacroSheetFound);
   }
 
   bool readLabel(Reader in) {
