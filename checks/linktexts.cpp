@@ -3,6 +3,20 @@
 
 #include "checks/checks.h"
 #include "checks/scoring.h"
+#include "core/runs.h"
+
+namespace {
+
+// Without images, blanks and signs in front.
+TBLOCK fromFirstWord(TBLOCK text) {
+  for (;;) {
+    cutBefore(text, [](uint8_t c) { return c == '!' || isSlash(c) || isAny(c, bitLetter | bitDigit); });
+    if (text.empty() || text.front() != '!') return text;
+    text.advance(beginsWithAny(text, {"!%IMG%!", "!%CID%!"}) ? 7 : 1);
+  }
+}
+
+}  // namespace
 
 void checkLinkText(const TQXMSG& message, Evidence& evidence) {
   if (!message.links.linksInUse) return;
@@ -25,7 +39,8 @@ void checkHiddenUrl(const TQXMSG& message, Evidence& evidence) {
 void checkPhishing(const TQXMSG& message, Evidence& evidence) {
   if (!message.links.linksInUse) return;
   for (const TLINKITEM& link : *message.links.linksInUse)
-    for (const TBLOCK text : link.texts) {
+    for (const TBLOCK given : link.texts) {
+      const TBLOCK text = fromFirstWord(given);
       if (!IsAbsoluteUrl(text) && !text.view().starts_with("//")) continue;
       TBLOCKURL shown;
       shown.parseUrl(text, nullptr);

@@ -22,6 +22,9 @@ TEST(LinkTexts, FindsAddressesThatLeadElsewhere) {
       {"http://203.0.113.9/", "http://203.0.113.10/", ""},
       {"http://[2001:db8::1]/", "http://203.0.113.10/", ""},
       {"http://203.0.113.9/", "https://www.bank.example/", "Forged HTTPS (40)"},
+      {"http://0xcb007109/", "www.bank.example", "Forged IP link (80)"},
+      {"http://a.example/", "<img src=x> ! <img src='cid:x'>(https://www.bank.example/)",
+       "Forged HTTPS (40)"},
   };
   for (const auto& c : cases)
     EXPECT_EQ(causesOf(checkPhishing, kHtml + linked(c.url, c.text)), c.causes) << c.url << ' ' << c.text;

@@ -188,7 +188,8 @@ struct THTMLCONTEXT : HtmlFindings {
   void getStyleValues(const THITEM& tag, int32_t& tagColor, int32_t& tagBgColor, int16_t& tagFontSize);
 
   // --- htmllinks.cpp: links and anchors ---
-  TBLOCK baseUrl(TBLOCK url);  // made absolute against BASE
+  void readBase(const THITEM& tag);  // BASE counts for all links of the body
+  TBLOCK baseUrl(TBLOCK url);        // made absolute against it
   TBLOCK parseUrl(const THITEM& tag, const char* attribute);
   // Whether a tag has a web address other than one of `urls` in an attribute before `value`, the text that
   // gave them. The attributes in `allowed` may have one.

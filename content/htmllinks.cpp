@@ -1,4 +1,6 @@
 // Links and anchors: their addresses, the text in them and the text before them.
+#include <functional>
+
 #include "content/htmlcontext.h"
 #include "content/tagparams.h"
 #include "core/runs.h"
@@ -22,22 +24,34 @@ bool holdsTwice(TBLOCK text, TBLOCK part) {
 
 }  // namespace
 
+void THTMLCONTEXT::readBase(const THITEM& tag) {
+  if (!base.url.empty()) return;
+  TBLOCK url = parseUrl(tag, "href");
+  TBLOCKURL found;
+  found.parseUrl(TBLOCK::BlockBeforeChar(url, '#'), links.dico);
+  if (found.protocol != upNone) base = found;
+}
+
 TBLOCK THTMLCONTEXT::baseUrl(TBLOCK url) {
   if (base.url.empty()) return url;
   TBLOCK rest = url;
-  if (TBLOCKURL::ParseBlockUrlProtocol(rest) != upNone) return url;
+  const uint32_t protocol = TBLOCKURL::ParseBlockUrlProtocol(rest);
+  // "http:x" is a relative one, too.
+  const bool isRelative = protocol == base.protocol && protocol & upWeb && rest.ptr[-1] == ':';
+  if (protocol != upNone && !isRelative) return url;
+  if (isRelative) url = rest;
   if (url.empty()) return base.url;
 
   const uint8_t* end = base.file.ptr;
   if (url.front() == '#')
     end = base.url.end();
-  else if (url.view().starts_with("//"))
+  else if (isSlash(url.front()) && url.len > 1 && isSlash(url[1]))
     end = base.host.ptr;
-  else if (url.front() == '/' || base.path.empty())
+  else if (isSlash(url.front()) || base.path.empty())
     end = base.port.empty() ? base.host.end() : base.port.end();
   const TBLOCK prefix = end ? TBLOCK::between(base.url.ptr, end) : TBLOCK{};
   if (prefix.len > kMaxResolved - resolvedBytes) return url;
-  cutBefore(url, [](uint8_t c) { return c != '/'; });
+  cutBefore(url, std::not_fn(isSlash));
 
   STR resolved;
   TBLOCK::AppendBlockToStr(prefix, resolved);

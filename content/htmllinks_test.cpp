@@ -16,6 +16,7 @@ TEST_F(HtmlLinks, OfTagsAndText) {
       {"<a href=x>1<a href=y>2</a>3", {"x|1", "y|2"}},
       {"<a href='#top'>x</a><a href=''>y</a>", {}},
       {"<area href=a><form action=b><iframe src=c></iframe><embed src=d>", {"a", "b", "c", "d"}},
+      {"<form><button formaction=a>x</button><input formaction=b>", {"a", "b"}},
       {"<a href='http://CD.com/?u=http%3A%2F%2FAB.com'>",
        {"http://CD.com/?u=http://AB.com", ">http://AB.com|HttpInUrl"}},
       {"<a title=' href=http://AB.com ' href='http://CD.com'>", {"http://CD.com"}},
@@ -46,6 +47,9 @@ TEST_F(HtmlLinks, AreResolvedAgainstTheFirstAbsoluteBase) {
       {"http://h/d/p.html#x", "i.png", "http://h/d/i.png"},
       {"http://h/d/p.html", "/i.png", "http://h/i.png"},
       {"http://h/d/p.html", "//i.png", "http://i.png"},
+      {"http://h/d/p.html", "\\/i.png", "http://i.png"},
+      {"http://h/d/p.html", "\\i.png", "http://h/i.png"},
+      {"http://h/d/p.html", "http:i.png", "http://h/d/i.png"},
       {"http://h/d/p.html", "#t", "http://h/d/p.html/#t"},
       {"http://h/d/p.html", "https://i", "https://i"},
       {"http://h", "i", "http://h/i"},
@@ -54,8 +58,8 @@ TEST_F(HtmlLinks, AreResolvedAgainstTheFirstAbsoluteBase) {
       {"relative", "i", "i"},
   };
   for (const auto& c : cases) {
-    parse(std::string("<base href='").append(c.base).append("'><base href=http://late/><a href='") + c.url +
-          "'>");
+    parse(std::string("<a href='").append(c.url).append("'></a><base href='") + c.base +
+          "'><base href=http://late/>");
     if (!strcmp(c.base, "relative")) {
       EXPECT_THAT(links(), ElementsAre("http://late/i"));
     } else {

@@ -73,6 +73,8 @@ void THTMLCONTEXT::readItems(const HtmlDocument& document) {
       DecodeTag(item, decoding, false);
     else if (isOpen && item.tag == htMeta)
       parseMeta(item);
+    else if (isOpen && item.tag == htBase)
+      readBase(item);
     items.push_back(item);
     // No tag but HR writes more than its own length.
     textLimit += isOpen && item.tag == htHr ? std::max(item.text.len, kLongestRule) : item.text.len;

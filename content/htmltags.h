@@ -80,6 +80,7 @@ enum : THTMLTAG {
   htCf = 94,  // any name that begins with "cf"
   htThead = 95,
   htTfoot = 96,
+  htButton = 102,
   htText = 116,
   htImage = 117,
   htUnknown = 118

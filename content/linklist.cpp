@@ -28,6 +28,15 @@ bool mayHoldUrls(TBLOCK url) {
   return url.find(':') < 0;
 }
 
+void parseLink(TBLOCKURL& link, TBLOCK url, const HSTUFF* dico, STRVECT& hosts) {
+  link.parseUrl(url, dico);
+  if (!(link.protocol & (upWeb | upFtp)) && !(url.len > 1 && isSlash(url[0]) && isSlash(url[1]))) return;
+  STR host = DecimalHost(link.host);
+  if (host.empty()) return;
+  link.host = link.domain = hosts.append(std::move(host)).block();
+  link.tld = {};
+}
+
 }  // namespace
 
 TLINKITEM* TLINKVECT::add(TBLOCK& url, TBLOCK text, STRVECT* subs, uint32_t depth) {
@@ -57,7 +66,7 @@ TLINKITEM* TLINKVECT::add(TBLOCK& url, TBLOCK text, STRVECT* subs, uint32_t dept
   }
 
   TLINKITEM* const added = links_.emplace_back(&items_.emplace_back());
-  added->url.parseUrl(url, dico);
+  parseLink(added->url, url, dico, hosts_);
   if (!text.empty()) added->texts.append(text);
   added->count = 1;
   added->nested = depth > 0;
@@ -104,6 +113,7 @@ void TLINKVECT::clear() {
   links_.clear();
   byUrl_.clear();
   items_.clear();
+  hosts_.empty();
 }
 
 void TLINKVECT::unfoldUrlsAsRepeatedBlocks(TBLOCKVECT& out) const {
@@ -141,14 +151,14 @@ void TIMGVECT::add(TBLOCK src, TBLOCK link, TBLOCK alt) {
     item = equal->second;
   } else {
     item = &images_.emplace_back();
-    item->image.parseUrl(src, dico);
+    parseLink(item->image, src, dico, hosts_);
     byUrl_.emplace(hash, item);
   }
   ++item->count;
   if (item->link.url.empty()) {
     if (link.ptr != link_.url.ptr || link.len != link_.url.len) {
       link_ = {};
-      link_.parseUrl(link, dico);
+      parseLink(link_, link, dico, hosts_);
     }
     item->link = link_;
   }
@@ -157,6 +167,7 @@ void TIMGVECT::add(TBLOCK src, TBLOCK link, TBLOCK alt) {
 
 void TIMGVECT::clear() {
   images_.clear();
+  hosts_.empty();
   byUrl_.clear();
   link_ = {};
 }

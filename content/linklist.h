@@ -54,6 +54,7 @@ class TLINKVECT {
   TLINKITEM* findEqual(TBLOCK url, uint32_t hash, bool nested) const;
 
   std::deque<TLINKITEM> items_;  // also deleted ones
+  STRVECT hosts_;                // that were written in another way
   std::vector<TLINKITEM*> links_;
   ItemsByUrl<TLINKITEM> byUrl_;
   STR scratch_;
@@ -81,6 +82,7 @@ class TIMGVECT {
 
  private:
   std::deque<TIMGITEM> images_;
+  STRVECT hosts_;
   ItemsByUrl<TIMGITEM> byUrl_;
   TBLOCKURL link_;  // the last one parsed: the images of an anchor share it
 };

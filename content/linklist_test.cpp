@@ -59,6 +59,16 @@ TEST_F(Links, NestedUrlsAreLinksOfTheirOwn) {
   EXPECT_EQ(links.count(), 2u);
 }
 
+TEST_F(Links, HostsInOtherNumbersAreAddresses) {
+  const TLINKITEM* link = add("http://u@0xC0000201/x");
+  EXPECT_EQ(link->url.url.view(), "http://u@0xC0000201/x");
+  EXPECT_EQ(link->url.host.view(), "192.0.2.1");
+  EXPECT_EQ(link->url.domain.view(), "192.0.2.1");
+  EXPECT_EQ(add("/3221225985")->url.host.view(), "3221225985");  // of a path
+  images.add(toBlock("\\\\3221225985\\x"), {}, {});
+  EXPECT_EQ(images.get(0)->image.host.view(), "192.0.2.1");
+}
+
 TEST_F(Links, DeletedOnesAreForgotten) {
   TLINKITEM* last = (add("http://AB.com"), add("http://CD.com"), add("http://EF.com"));
   links.del(1);

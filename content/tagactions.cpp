@@ -112,6 +112,10 @@ void openForm(THTMLCONTEXT& context, const THITEM& tag) {
   context.linkCount += addLink(context, tag, "action");
 }
 
+void openButton(THTMLCONTEXT& context, const THITEM& tag) {
+  context.linkCount += addLink(context, tag, "formaction");
+}
+
 void openFrame(THTMLCONTEXT& context, const THITEM& tag) {
   context.setFlag(tag.tag == htEmbed ? hcfEmbed : hcfIFrame, true);
   addLink(context, tag, "src");
@@ -119,14 +123,6 @@ void openFrame(THTMLCONTEXT& context, const THITEM& tag) {
 
 void openObject(THTMLCONTEXT& context, const THITEM& tag) {
   if (IsAbsoluteUrl(valueOf(tag, "data"))) context.setFlag(hcfHttpObject, true);
-}
-
-void openBase(THTMLCONTEXT& context, const THITEM& tag) {
-  if (!context.base.url.empty()) return;
-  TBLOCK url = context.parseUrl(tag, "href");
-  TBLOCKURL base;
-  base.parseUrl(TBLOCK::BlockBeforeChar(url, '#'), &context.dico->index());
-  if (base.protocol != upNone) context.base = base;
 }
 
 void openLink(THTMLCONTEXT& context, const THITEM& tag) {
@@ -146,6 +142,7 @@ void openList(THTMLCONTEXT& context, const THITEM&) {
 }
 
 void openInput(THTMLCONTEXT& context, const THITEM& tag) {
+  openButton(context, tag);
   context.setFlag(hcfVoidText, false);
   if (TBLOCK::BlockCompareStr(valueOf(tag, "type"), "image")) context.doImage(tag);
 }
@@ -193,10 +190,10 @@ constexpr TagAction kActions[] = {
     {htA, openAnchor, closeAnchor},
     {htArea, openArea, nullptr},
     {htForm, openForm, nullptr},
+    {htButton, openButton, nullptr},
     {htIframe, openFrame, nullptr},
     {htEmbed, openFrame, nullptr},
     {htObject, openObject, nullptr},
-    {htBase, openBase, nullptr},
     {htLink, openLink, nullptr},
     {htImg, openImage, nullptr},
     {htImage, openImage, nullptr},

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "content/htmlentity.h"
+#include "content/url.h"
 #include "core/byteset.h"
 #include "core/charset.h"
 #include "core/compare.h"
@@ -27,6 +28,18 @@ uint8_t escapedByte(TBLOCK text) {
   return high < 16 && low < 16 ? static_cast<uint8_t>(high << 4 | low) : 0;
 }
 
+// Converts the host of a URL that was escaped in UTF-8; the new end.
+uint8_t* decodeHost(uint8_t* url, uint8_t* end) {
+  TBLOCK host = TBLOCK::between(url, end);
+  TBLOCKURL::ParseBlockUrlProtocol(host);
+  const TBLOCK rest = host.from(static_cast<uint32_t>(host.view().find_first_of("/\\?#")));
+  host.len -= rest.len;
+  TCharset charset;
+  charset.setName(toBlock("utf-8"));
+  charset.decode(host, host);
+  return std::copy(rest.begin(), rest.end(), writable(host.end()));
+}
+
 }  // namespace
 
 bool GetTagParamValue(const THITEM& tag, std::string_view name, TBLOCK& value) {
@@ -47,12 +60,18 @@ bool GetTagParamValue(TBLOCK tag, std::string_view name, TBLOCK& value) {
 }
 
 TBLOCK DecodeUrl(TBLOCK url, int32_t& obfuscations, bool decodeReserved) {
-  constexpr ByteSet special("%&\\\t\n\r"sv), reserved("&/@=?:"sv);
+  constexpr ByteSet special("%&\\\t\n\r"sv), reserved("&/@=?:#\\"sv), dropped("\t\n\r"sv);
   const bool isFile = TBLOCK::IsBlockPrefixedByStr(url, "file:");
   TBLOCK rest = url.trimmed();
   uint8_t* const start = writable(rest.ptr);
   uint8_t* out = start;
   uint32_t disguised = 0;
+  bool hasEncodedLetters = false;
+  // In the name of a user they would end the host before it begins.
+  TBLOCK behindScheme = rest;
+  TBLOCKURL::ParseBlockUrlProtocol(behindScheme);
+  const bool hasUser = decodeReserved && behindScheme.ptr != rest.ptr;
+  const uint8_t* const behindUser = !decodeReserved ? rest.end() : hasUser ? UrlUser(rest).end() : nullptr;
   while (!rest.empty()) {
     const TBLOCK plain = cutBefore(rest, special);
     if (out != plain.ptr) std::memmove(out, plain.ptr, plain.len);
@@ -61,15 +80,16 @@ TBLOCK DecodeUrl(TBLOCK url, int32_t& obfuscations, bool decodeReserved) {
     uint8_t c = rest.front();
     if (c == '%') {
       const uint8_t escaped = escapedByte(rest);
-      const bool decode = escaped && (decodeReserved || !reserved.has(escaped));
+      const bool decode = escaped && (rest.ptr >= behindUser || !reserved.has(escaped));
       if (decode) {
         c = escaped;
+        hasEncodedLetters |= c >= 0x80;
         disguised += (BitChars[c] & alphaNum) != 0;
       }
       rest.advance(decode ? 3 : 1);
     } else if (c == '&') {
       c = UcToCp1252(DecodeEntity(rest));
-      if (!c) continue;  // nobody sees it, browsers drop it
+      if (!c || dropped.has(c)) continue;  // nobody sees it, browsers drop it
       disguised += (BitChars[c] & alphaNum) != 0;
     } else {
       rest.advance(1);
@@ -81,7 +101,8 @@ TBLOCK DecodeUrl(TBLOCK url, int32_t& obfuscations, bool decodeReserved) {
     }
     *out++ = c;
   }
-  const TBLOCK decoded{static_cast<uint32_t>(out - start), start};
+  if (hasEncodedLetters) out = decodeHost(start, out);
+  const TBLOCK decoded = TBLOCK::between(start, out).trimmed();
   std::fill(out, writable(url.end()), ' ');
   // Senders that write their own links in such a way.
   if (disguised && decoded.find('@') < 0 && !containsAny(decoded, {"ingdirect", "ticketmaster"}))

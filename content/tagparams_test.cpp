@@ -99,6 +99,11 @@ TEST(DecodeUrl, DecodesInPlaceAndCountsDisguises) {
       {"/&#104;ome", "/home", 1},
       {"/%6D@x", "/m@x"},
       {"http://TicketMaster.example/%6D", "http://TicketMaster.example/m"},
+      // Only the host's own "@" ends the name of a user.
+      {"http://a.example%2f%23@b.example/%2F", "http://a.example%2f%23@b.example//", 0, true},
+      {"a%2Fb@c", "a/b@c", 0, true},
+      {"&#1;h&#10;t&shy;tp:%23%5c", "http:%23%5c"},
+      {"http://%EF%BD%81%E3%80%82com/%EF", "http://a.com/\xEF"},
       {"  ", ""},
       {"", ""},
   };

@@ -43,6 +43,14 @@ uint32_t TBLOCKURL::ParseBlockUrlProtocol(TBLOCK& text) {
   return protocol;
 }
 
+TBLOCK UrlUser(TBLOCK url) {
+  const uint32_t protocol = TBLOCKURL::ParseBlockUrlProtocol(url);
+  if (!(protocol & (upMaybeWeb | upFtp | upFile))) return {};
+  const std::string_view host = url.view().substr(0, url.view().find_first_of("/\\?#"));
+  const size_t at = host.rfind('@');
+  return at == std::string_view::npos ? TBLOCK{} : url.first(static_cast<uint32_t>(at + 1));
+}
+
 void TBLOCKURL::parseUrl(TBLOCK text, const HSTUFF* dico) {
   if (text.empty()) return;
   url = text;
@@ -82,6 +90,13 @@ void TBLOCKURL::parseUrl(TBLOCK text, const HSTUFF* dico) {
     }
   }
   const TBLOCK hostPart = host;
+  const int64_t bracket = !host.empty() && host.front() == '[' ? host.find(']') : -1;
+  if (bracket > 0 && host.first(static_cast<uint32_t>(bracket)).find(':') > 0) {  // of an IPv6 address
+    host = hostPart.first(static_cast<uint32_t>(bracket)).from(1);
+    port = hostPart.from(static_cast<uint32_t>(bracket) + 2);
+    HostToDomain(host, domain, tld, dico);
+    return;
+  }
   host = TBLOCK::BlockBeforeChar(host, ':');
   port = hostPart.from(host.len + 1);
   const auto isHost = [](uint8_t c) { return (BitChars[c] & bitHost) != 0; };

@@ -78,6 +78,13 @@ inline bool IsAbsoluteUrl(TBLOCK url) {
   return TBLOCKURL::ParseBlockUrlProtocol(url) != upNone || TBLOCK::IsBlockPrefixedByStr(url, "www.");
 }
 
+// The user name and password before the host, with the "@" behind them; empty without any.
+TBLOCK UrlUser(TBLOCK url);
+
+// Writes a host that is an IPv4 address in other numbers, such as "0x7f000001" or "127.1", in four decimal
+// ones; empty for any other host.
+STR DecimalHost(TBLOCK host);
+
 // The address in a text that is an IP literal, also behind "ipv4" or "ipv6:" and before a port; empty in any
 // other: one rule for hosts and relay records alike.
 TBLOCK IpAddress(TBLOCK text);

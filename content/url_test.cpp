@@ -36,6 +36,7 @@ TEST(Url, SplitsIntoItsParts) {
       {"javascript:f()", upJavascript, "", "", "f", "", "", "", ""},
       {"www.A.com/x", upNone, "", "", "www.A.com", "", "x", "x", ""},
       {"http:", upNone, "", "", "http", "", "", "", ""},
+      {"http://u@[::1]:80/x", upHttp, "u", "", "::1", "80", "x", "x", ""},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.url);
@@ -111,6 +112,29 @@ TEST(Url, ReducesHostsToRegisteredDomains) {
     EXPECT_EQ(domain.view(), c.domain);
     EXPECT_EQ(tld.view(), c.tld);
   }
+}
+
+TEST(Url, HostsMayBeWrittenInOtherNumbers) {
+  const struct {
+    const char *host, *decimal;
+  } cases[] = {
+      {"0xC0000201", "192.0.2.1"},
+      {"3221225985", "192.0.2.1"},
+      {"0300.0.02.0X1", "192.0.2.1"},
+      {"192.513", "192.0.2.1"},
+      {"192.0.513.", "192.0.2.1"},
+      {"0x", "0.0.0.0"},
+      {"192.0.2.1", ""},
+      {"4294967296", ""},
+      {"192.256.1", ""},
+      {"1.2.3.4.5", ""},
+      {"08", ""},
+      {"1..2", ""},
+      {"1.2.com", ""},
+      {"99999999999999999999", ""},
+      {"", ""},
+  };
+  for (const auto& c : cases) EXPECT_EQ(DecimalHost(toBlock(c.host)), c.decimal) << c.host;
 }
 
 TEST(Url, FindsTheAddressOfAnIpLiteral) {

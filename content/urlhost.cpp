@@ -1,7 +1,9 @@
 // Hosts: IP literals, and the domains under which hosts were registered.
 #include <algorithm>
+#include <charconv>
 
 #include "content/url.h"
+#include "core/runs.h"
 
 using namespace std::literals;
 
@@ -32,6 +34,28 @@ TBLOCK afterFirstDot(TBLOCK host) {
 
 bool isHexNumber(TBLOCK label) {
   return label.len == 10 && TBLOCK::IsBlockPrefixedByStr(label, "0x");
+}
+
+// The IPv4 address that a host is to browsers: up to four numbers, each decimal, octal or hexadecimal, of
+// which the last fills what is left. False when it is none.
+bool readNumericHost(TBLOCK host, uint32_t& address) {
+  address = 0;
+  for (uint32_t bits = 32; bits; bits -= 8) {
+    const TBLOCK text = TBLOCK::BlockBeforeChar(host, '.');
+    const bool isHex = TBLOCK::IsBlockPrefixedByStr(text, "0x"), isLast = host.empty();
+    const std::string_view digits = text.view().substr(isHex ? 2 : 0);
+    uint64_t number = 0;
+    const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), number,
+                                              isHex                          ? 16
+                                              : text.view().starts_with('0') ? 8
+                                                                             : 10);
+    if (end != digits.data() + digits.size() || (error != std::errc() && !(isHex && digits.empty())))
+      return false;
+    if (number >> (isLast ? bits : 8)) return false;
+    address |= static_cast<uint32_t>(number << (isLast ? 0 : bits - 8));
+    if (isLast) return true;
+  }
+  return false;
 }
 
 TBLOCK appDomain(TBLOCK host) {
@@ -68,6 +92,15 @@ TBLOCK IpAddress(TBLOCK text) {
   const bool isAddress =
       colons == 7 || v6.view().find("::") != std::string_view::npos || (colons == 3 && count(v6, '.') == 3);
   return isAddress ? v6 : TBLOCK{};
+}
+
+STR DecimalHost(TBLOCK host) {
+  STR decimal;
+  uint32_t address = 0;
+  if (host.empty() || !isAny(host.front(), bitDigit) || !readNumericHost(host, address)) return decimal;
+  for (int shift = 24; shift >= 0; shift -= 8)
+    decimal.append(std::to_string(address >> shift & 0xFF)).append(shift ? "." : "");
+  return host.view() == decimal ? STR() : decimal;
 }
 
 bool IsKnownTld(TBLOCK name, const HSTUFF* dico, const TQKSECTION* tlds) {

@@ -13,15 +13,6 @@ using namespace std::literals;
 
 namespace {
 
-// The user name and password before the host, with the "@" behind them; empty without any.
-TBLOCK userPart(TBLOCK url) {
-  const uint32_t protocol = TBLOCKURL::ParseBlockUrlProtocol(url);
-  if (!(protocol & (upMaybeWeb | upFtp | upFile))) return {};
-  const std::string_view host = url.view().substr(0, url.view().find_first_of("/\\?#"));
-  const size_t at = host.rfind('@');
-  return at == std::string_view::npos ? TBLOCK{} : url.first(static_cast<uint32_t>(at + 1));
-}
-
 // The numbers that rand() gives after srand(), without touching the state that the host may use.
 class Random {
  public:
@@ -54,7 +45,7 @@ char randomLike(char c, uint8_t shape, Random& random) {
 // --- Passes of the masking: each returns whether it replaced anything ---
 
 bool hideUser(TBLOCK url, STR& out) {
-  const TBLOCK user = userPart(url);
+  const TBLOCK user = UrlUser(url);
   if (user.empty()) {
     TBLOCK::AppendBlockToStr(url, out);
     return false;
@@ -155,7 +146,7 @@ bool AnonymizeUrl(TBLOCK url, TBLOCK mask, STR& out) {
     any = true;
   };
 
-  const TBLOCK user = userPart(out.block());
+  const TBLOCK user = UrlUser(out.block());
   for (uint32_t i = 0; i < user.len; ++i, ++c) replace(0);
   mask.advance(user.len);
   const auto isHost = [](uint8_t b) { return (BitChars[b] & bitHost) != 0; };

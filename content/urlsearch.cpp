@@ -142,7 +142,8 @@ TBLOCK UrlSearch::explicitUrl() {
   }
   TBLOCKURL url;
   url.parseUrl(head, dico_);
-  if (url.domain.empty() || (!url.tld.empty() && !isTld(url.tld))) {
+  const bool isNumber = url.protocol != upNone && !DecimalHost(url.host).empty();
+  if (!isNumber && (url.domain.empty() || (!url.tld.empty() && !isTld(url.tld)))) {
     const TBLOCK label = lastLabel(url.host);
     if (!escaped && label.len < url.host.len) refusedUntil_ = label.ptr - 1;
     return {};

@@ -26,6 +26,7 @@ TEST(FindUrl, FindsUrlsInText) {
       {"see http://AB.com/x, then", "http://AB.com/x"},
       {"see WWW.AB.com.", "WWW.AB.com"},
       {"at http://192.0.2.1/", "http://192.0.2.1/"},
+      {"at http://0xC0.0.513/x", "http://0xC0.0.513/x"},
       {"at http://u:p@AB.com:80?x", "http://u:p@AB.com:80?x"},
       {"see <http://AB.com/x y> now", "http://AB.com/x y"},
       {"visit www . AB . c o m today", "www.AB.com"},

@@ -32,7 +32,7 @@ LOOK_ALIKES = {
     "*": "∗",
     ":": "∶ː",
     ";": "\u037e",
-    ".": "․",
+    ".": "․。｡",
     "_": "‗",
     # Every other space is found by its category.
     " ": "\u2028\u2029\u115f\u2800\u3164\uffa0",
