@@ -76,6 +76,8 @@ TEST(ArchiveNames, Zip) {
           &extensions);
   EXPECT_EQ(extensions.substr(18 * 3), "1a 1a exe ");
 
+  EXPECT_EQ(listing("x.zip", zipMember("a.exe", "MZ") + directory({"b.txt"})), "@x.zip:1b.txt,0a.exe");
+
   std::string many;
   for (int i = 0; i < 25; ++i) many += zipMember("a.b", "");
   extensions.clear();
@@ -118,6 +120,36 @@ TEST(ArchiveNames, Tar) {
   // A size that would wrap 32 bits.
   EXPECT_EQ(listing("x.tar", tarFile("", "37777777000", 0) + tarFile("b", "0", 0) + end), "!x.tar:");
   EXPECT_EQ(listing("x.tar", "short"), "");
+}
+
+// All members count, whatever stands before them.
+TEST(ArchiveNames, TarExtensions) {
+  const auto typed = [](std::string file, char type) { return file.replace(156, 1, 1, type); };
+  const auto with = [](std::string file, const std::string& data) {
+    return file.replace(512, data.size(), data);
+  };
+  const std::string program = tarFile("b.exe", "0", 0), end(512, '\0');
+  std::string many;
+  for (int i = 0; i < 21; ++i) many += tarFile("a.txt", "0", 0);
+  const struct {
+    std::string archive, extensions;
+  } cases[] = {
+      {many + program,
+       "txt txt txt txt txt txt txt txt txt txt txt txt txt txt txt txt txt txt txt txt exe "},
+      {typed(with(tarFile("././@LongLink", "11", 1), "long.exe"), 'L') + tarFile("long", "0", 0), "exe "},
+      {typed(with(tarFile("PaxHeader", "32", 1), "17 path=long.exe\n9 size=1\n"), 'x') +
+           tarFile("l", "0", 1) + tarFile("c.js", "0", 0),
+       "exe js "},
+      {tarFile("a.txt", "\x80" + std::string(9, '\0') + "\2", 1) + program, "txt exe "},
+      {tarFile("a.txt", "   1000 ", 1) + program, "txt exe "},
+      {typed(tarFile("a.txt", "7777", 0), '2') + program, "txt exe "},
+      {tarFile("js", "0", 0) + tarFile("b.exe. ", "0", 0), "exe "},
+  };
+  for (const auto& c : cases) {
+    std::string extensions;
+    listing("x.tar", c.archive + end, &extensions);
+    EXPECT_EQ(extensions, c.extensions);
+  }
 }
 
 TEST(ArchiveNames, SevenZip) {

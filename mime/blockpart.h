@@ -94,7 +94,7 @@ struct PartFields {
   int32_t contentKind = pcNone;
   TBLOCK nameParam, filenameParam, boundary, start, mimeType, multipartSubtype, dispositionType;
   TCharset charset;
-  char imageKind = 0;        // 'G', 'J', 'P' or 0
+  char imageKind = 0;  // 'G', 'J', 'P' or 0
   int32_t multipartType = mtNone;
   TBLOCK fileName, extension;
   uint32_t imageWidth = 0, imageHeight = 0;
@@ -161,7 +161,8 @@ class BLOCKPART : public PartFields {
   void sniffBase64();
   void sniffDecoded();
   void _decodeStuffAndUU();
-  void beginListing(char mark);
+  // `flagged`: the members' names begin with a flag.
+  void listMembers(char mark, const std::vector<STR>& members, size_t listed, bool flagged);
 
   BLOCK headerCopy{0, 0};   // unfolded in place
   BLOCK decodedCopy{0, 0};  // decoded in place

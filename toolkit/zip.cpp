@@ -68,6 +68,16 @@ size_t runBefore(std::string_view data, size_t end) {
   return start;
 }
 
+// Whether an end record is one, and not just four bytes like it: its comment ends with the data, or it stands
+// where it should. One that breaks off follows its directory.
+bool isEndRecord(std::string_view data, size_t at) {
+  if (data.size() - at < endRecordSize) return runBefore(data, at) < at;
+  const char* record = data.data() + at;
+  const auto size = numberAt<uint32_t>(record + 12), offset = numberAt<uint32_t>(record + 16);
+  return at + endRecordSize + numberAt<uint16_t>(record + 20) == data.size() ||
+         stands(data, centralHeader, offset) || (size && stands(data, centralHeader, uint64_t{at} - size));
+}
+
 // Values that have no room in the header stand in the extra field with the id 1, in this order.
 void readExtra64(std::string_view extra, ZipEntry& entry) {
   Reader fields(extra);
@@ -159,11 +169,12 @@ ZipResult ZipArchive::list() {
     flags_ = missing;
     return ZipResult::damaged;
   }
-  const size_t end = ends.back();
-  // A record that breaks off counts as if zeros followed, unless another one stands before it.
+  const auto sound =
+      std::find_if(ends.rbegin(), ends.rend(), [&](size_t at) { return isEndRecord(data_, at); });
+  const size_t end = sound == ends.rend() ? ends.back() : *sound;
+  // A record that breaks off counts as if zeros followed.
   std::string record(data_.substr(end, endRecordSize));
   const size_t whole = record.size();
-  if (whole < endRecordSize && ends.size() > 1) return ZipResult::damaged;
   record.resize(endRecordSize);
   if (whole < endRecordSize) flags_ = incomplete;
 

@@ -44,6 +44,9 @@ TEST(ZipTest, ListsAndExtractsDamagedArchivesAsFarAsTheyGo) {
       {"directory behind the end", made.with(end + 12, std::string(8, '\x7F')), "4:"},
       {"junk before", "junk" + made.bytes, all},
       {"empty", testZip({}).bytes, "0:"},
+      {"four bytes behind", made.bytes + "PK\5\6", all},
+      {"bytes behind", made.bytes + "PK\5\6" + std::string(40, 'x'), all},
+      {"comment", made.with(end + 20, le(30, 2)) + "PK\5\6" + std::string(26, 'x'), all},
       {"second disk", made.with(end + 4, le(0x10001, 4)), all},
       {"two of one name", testZip({{"a", "one"}, {"a", "two"}}).bytes, "0: a=one a=two"},
       {"second name empty", testZip({{"a", "one"}, {"", "two"}}).bytes, "4: a=one"},
@@ -69,7 +72,7 @@ TEST(ZipTest, EndRecordMayBreakOffAnywhere) {
   // An archive within the archive comes to light when the outer one has lost its end.
   const TestZip outer = testZip({{"inner.zip", made.bytes, 0}});
   EXPECT_EQ(contents(outer.cut(outer.end)), all);
-  EXPECT_EQ(contents(outer.cut(outer.end + 12)), "4:");
+  EXPECT_EQ(contents(outer.cut(outer.end + 12)), "0: inner.zip=" + made.bytes);
 }
 
 // Sizes and places that need 64 bits are kept in extra fields and in a record of their own.
