@@ -13,7 +13,7 @@ void checkHtmlTags(const TQXMSG& message, Evidence& evidence) {
   if (message.htmlContext.badTags.count() >= manyBadTags) evidence.add(100, "Many bad html tags");
 
   const BLOCKPART* part = message.msg.htmlPart;
-  const bool whole = !message.body.answersRemoved && !message.input.messageCut && !(part && part->truncated);
+  const bool whole = !message.input.messageCut && !(part && part->truncated);
   const auto isUneven = [&](uint32_t opened, uint32_t closed) {
     const uint32_t flags = message.htmlContext.flags;
     return !(flags & opened) != !(flags & closed);

@@ -120,8 +120,8 @@ constexpr KnownSection kSections[] = {
 
     // How a message is read.
     {"!BodyAnswers", "<10>(?i)^original message", "behind dashes: where the mail begins that was answered"},
-    {"!BodyUseless", "(?i)^to unsubscribe", "behind dashes: what doesn't belong to the text any more"},
-    {"!AntiVirusLines", "(?i)^(--|__|.*virus)",
+    {"!BodyUseless", "(?i)^to unsubscribe", "behind dashes: trailers that are cut off, when they are few lines without a link"},
+    {"!AntiVirusLines", "(?i)^(--|scanned for viruses)$",
      "footers of virus scanners: they are cut off when each of their lines fits"},
     {"!AntiVirusAdnHtml", "(/TA/TR).*$", "what they add to HTML: the group in parentheses is cut out"},
     {"!HdrMailingList", "<10>(?i)^List-Id:", "header lines of mailing lists"},

@@ -33,9 +33,8 @@ TEST(EmbeddedDictionary, HoldsSourcesAndSystemLists) {
 }
 
 // What stands around the text that someone wrote.
-TEST(EmbeddedDictionary, KnowsQuotedMailTrailersAndLists) {
+TEST(EmbeddedDictionary, KnowsQuotedMailAndLists) {
   const auto dictionary = HSTUFF::embedded();
-  const std::string trailer = "This message is confidential.";
   const struct {
     SectionName section;
     std::string text;
@@ -45,8 +44,6 @@ TEST(EmbeddedDictionary, KnowsQuotedMailTrailersAndLists) {
       {"BodyAnswers", "Message d'origine-----", true},
       {"BodyAnswers", "Urspr\xFCngliche Nachricht-----", true},
       {"BodyAnswers", "An original thought", false},
-      {"BodyUseless", trailer, true},
-      {"BodyUseless", trailer + std::string(1000, 'x'), false},  // hides nothing behind it
       {"UnsubRule", "http://example.com/?unsubscribe=7", true},
       {"UnsubRule", "http://example.com/form", false},
       {"HdrMailingList", "List-Id: <talk.example.com>", true},

@@ -20,8 +20,8 @@ bool beginsFooter(TBLOCK line) {
   return beginsWithAny(line.leftTrimmed(), {"--", "__", "No virus found"});
 }
 
-// The line that begins the last footer, or the number of lines without one. Where the dictionary lists the
-// lines of footers, a footer has no others.
+// The line that begins the last footer, or the number of lines without one. A footer has no lines but those
+// that the dictionary lists, or it would hide what readers see.
 uint32_t findFooter(const TBLOCKVECT& lines, const TQKSECTION* known, const HSTUFF& dico) {
   const uint32_t count = lines.count();
   uint32_t checked = count;
@@ -30,7 +30,7 @@ uint32_t findFooter(const TBLOCKVECT& lines, const TQKSECTION* known, const HSTU
     if (!beginsFooter(lines[--i])) continue;
     while (checked > i) {
       const TBLOCK line = lines[--checked].trimmed();
-      if (known && !line.empty() && !dico.matchSection(known, line)) return count;
+      if (!line.empty() && !dico.matchSection(known, line)) return count;
       namesVirus |= containsAny(line, {"virus", "wirus"});
     }
     if (namesVirus) return i;
@@ -60,7 +60,7 @@ void parseLines(BodyFacts& body) {
 
 void removeFooters(const TQXMSG& message, BodyFacts& body) {
   const TQKSECTION* const known = message.dico->sectionByName("AntiVirusLines");
-  while (body.lines.count() > 1) {
+  while (known && body.lines.count() > 1) {
     const uint32_t footer = findFooter(body.lines, known, message.dico.index());
     if (footer == body.lines.count()) return;
     body.lines.resize(footer);

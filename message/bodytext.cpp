@@ -1,5 +1,6 @@
-// The text of a body that is analysed: what its interpreters leave of it, without the mail it answers.
+// The text of a body that is analysed: what its interpreters leave of it.
 #include <algorithm>
+#include <functional>
 #include <utility>
 
 #include "core/runs.h"
@@ -7,9 +8,9 @@
 
 namespace {
 
-constexpr uint32_t kHtmlTags = 5;    // that make a plain text HTML
-constexpr int kSeparators = 11;      // examined in each search for answers or trailers
-constexpr uint32_t kNewText = 2048;  // bytes that an answer to be cut has before it
+constexpr uint32_t kHtmlTags = 5;  // that make a plain text HTML
+constexpr int kSeparators = 11;    // examined in each search for answers or trailers
+constexpr int kTrailerLines = 8;   // of one that is cut off, at most
 
 // Undoes what an interpreter did to a text.
 void restore(TBLOCK text, const STR& original) {
@@ -28,36 +29,44 @@ void skipDashes(TBLOCK& text) {
   cutBefore(text, [](uint8_t c) { return c != '-' && !(BitChars[c] & bitWhiteSpace); });
 }
 
-// Answered and forwarded mail stands below a line of dashes around a label that the dictionary knows, and so
-// do trailers that say nothing. Cuts them off; true when there was something to cut.
-bool removeAnswers(const HSTUFF& dico, TBLOCK& text, BodyFacts& body) {
-  if (text.empty()) return false;
-  body.answerPos = 0;
-  uint32_t answer = 0;  // where it begins
-  TBLOCK rest = text;
-  for (int i = 0; i < kSeparators && !answer && findDashes(rest, "----"); ++i) {
-    const auto start = static_cast<uint32_t>(rest.ptr - text.ptr);
+// Lists the labels of answered and forwarded mail, which stands below lines of dashes around them. It stays
+// in the text: anyone can write such a line, and readers see what follows.
+void listAnswers(const HSTUFF& dico, BodyFacts& body) {
+  TBLOCK rest = body.content;
+  for (int i = 0; i < kSeparators && findDashes(rest, "----"); ++i) {
     skipDashes(rest);
     if (const TQKLINE* const line = dico.matchRegex("BodyAnswers", rest)) {
       TBLOCK label = rest;
       body.answerSep.append(cutBefore(label, [](uint8_t c) { return c == '-'; }).rightTrimmed());
       body.answerPos += line->score;
-      if (start > kNewText) answer = start;
     }
     TBLOCK::NextHeaderLine(rest);
   }
-  const bool cut = answer && body.answerPos > 0;
-  if (cut) text.len = answer;
+}
 
-  rest = text;
+// Whether a text is a footer's few lines, and no link stands in it.
+bool isShortTrailer(const TQXMSG& message, TBLOCK text) {
+  const auto isInside = [=](TBLOCK b) {
+    return std::less_equal()(text.begin(), b.ptr) && b.ptr < text.end();
+  };
+  const auto isLinkInside = [=](const TLINKITEM& link) {
+    return isInside(link.url.url) || std::ranges::any_of(link.texts, isInside);
+  };
+  return std::ranges::count(text, '\n') < kTrailerLines &&
+         std::ranges::none_of(message.textContext.links, isLinkInside) &&
+         std::ranges::none_of(message.htmlContext.links, isLinkInside);
+}
+
+// Cuts off a trailer that the dictionary knows to say nothing.
+void cutTrailer(const TQXMSG& message, TBLOCK& text) {
+  TBLOCK rest = text;
   for (int i = 0; i < kSeparators && findDashes(rest, i ? "----" : "---"); ++i) {
-    const auto start = static_cast<uint32_t>(rest.ptr - text.ptr);
+    const TBLOCK trailer = rest;
     skipDashes(rest);
-    if (!dico.matchRegex("BodyUseless", rest)) continue;
-    text.len = start;
-    return true;
+    if (!message.dico->matchRegex("BodyUseless", rest) || !isShortTrailer(message, trailer)) continue;
+    text = text.first(text.len - trailer.len).rightTrimmed();
+    return;
   }
-  return cut;
 }
 
 }  // namespace
@@ -71,7 +80,6 @@ void readBodyText(TQXMSG& message) {
   body.content = {};
   body.isHtml = false;
   if (TBLOCK text = msg.getTextBlock().trimmed(); !text.empty()) {
-    removeAnswers(dico.index(), text, body);
     const STR original = msg.htmlPart ? STR() : STR(text);
     QxTextParse(text, plain, &dico);
     body.content = plain.text.trimmed();
@@ -84,19 +92,11 @@ void readBodyText(TQXMSG& message) {
 
   if (TBLOCK source = msg.getHtmlBlock(); !source.empty()) {
     body.isHtml = true;
-    const TBLOCK whole = source = source.trimmed();
-    body.answerSep.empty();
-    body.answersRemoved = removeAnswers(dico.index(), source, body);
-    const STR original = body.answersRemoved ? STR(source) : STR();
-    QxHtmlParse(msg.htmlDocuments(source), html, &dico);
+    QxHtmlParse(msg.htmlDocuments(source.trimmed()), html, &dico);
     body.content = html.text.leftTrimmed();
-    if (body.content.empty() && body.answersRemoved) {
-      restore(source, original);
-      html.clear();
-      QxHtmlParse(msg.htmlDocuments(whole), html, &dico);
-      body.content = html.text;
-    }
   }
   std::transform(body.content.begin(), body.content.end(), writable(body.content.ptr),
                  [](uint8_t c) { return TBLOCK::AlphaConvTable[c]; });
+  listAnswers(dico.index(), body);
+  cutTrailer(message, body.content);
 }

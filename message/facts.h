@@ -128,9 +128,8 @@ struct ShapeFacts {
 struct BodyFacts {
   bool parsed = false;
   bool isHtml = false;
-  bool emptyBody = false;       // no text, no HTML and no other part
-  bool answersRemoved = false;  // from the HTML
-  int32_t answerPos = 0;        // score of the answers found
+  bool emptyBody = false;  // no text, no HTML and no other part
+  int32_t answerPos = 0;   // score of the answers found
   STRVECT answerSep;
   TCharset textCharset;
   int32_t highCharCount = 0;

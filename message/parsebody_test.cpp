@@ -19,6 +19,11 @@ co.example
 <0>^Note
 [!BodyUseless]
 <1>^List footer
+[#AntiVirusLines]
+--
+no wirus here
+scanned for viruses
+no virus
 [:HdrAdnContentType]
 p:^text/plain
 h:^text/html
@@ -67,22 +72,22 @@ const struct {
           "b\tc"),
      {{"Content", {"a b\tc"}}}},
 
-    {"An answer behind enough new text is cut off",
+    {"Answers are listed, however much new text stands before them",
      text(std::string(3000, 'x') + answer),
-     {{"Content", {std::string(3000, 'x')}}, {"AnswerSep", {"Original message"}}}},
-    {"Other answers are only listed",
-     text("new" + answer),
-     {{"Lines", {"new", "---- Original message ----", "old"}}, {"AnswerSep", {"Original message"}}}},
-    {"Separators without a score cut nothing",
-     text(std::string(3000, 'x') + "\r\n---- Note -- ----\r\nold"),
-     {{"AnswerSep", {"Note"}}, {"LastLine", {"old"}}}},
+     {{"Lines", {std::string(3000, 'x'), "---- Original message ----", "old"}},
+      {"AnswerSep", {"Original message"}}}},
+    {"Separators that nobody sees are none",
+     html("<!--" + std::string(3000, 'x') + answer + "-->new<br>---- Note -- ----"),
+     {{"AnswerSep", {"Note"}}, {"FirstLine", {"new"}}}},
     {"Trailers are cut off wherever they begin",
      text("new\r\n---\r\nList footer\r\n"),
      {{"Content", {"new"}}}},
-    {"HTML that is all answer is analysed whole",
-     html("<a href='http://a.com/?a=&amp;amp;amp;lt;'></a><!--" + std::string(3000, 'x') + "--><p>" + answer +
-          "</p>"),
-     {{"FirstLine", {"---- Original message ---- old"}}, {"Url", {"http://a.com/?a=&lt;"}}}},
+    {"Unless a link stands in them",
+     html("new<br>--- List footer <a href='http://a.com/'>here</a>"),
+     {{"LastLine", {"--- List footer here"}}, {"Url", {"http://a.com/"}}}},
+    {"Or many lines",
+     text("new\r\n---\r\nList footer\r\n2\r\n3\r\n4\r\n5\r\n6\r\n7\r\n8\r\n9"),
+     {{"LastLine", {"9"}}}},
     {"Text with five known tags is HTML",
      text("<p>a<br><b>b</b> &lt;i</p>"),
      {{"Content", {"a\r\nb <i"}}, {"Html", {"/P/TX/BR/B/TX/b/TX/p"}}}},
@@ -90,6 +95,9 @@ const struct {
     {"Footers of virus scanners are cut off",
      text("new\r\n\r\n--\r\nNo wirus here\r\n\r\n-- \r\nScanned for viruses\r\n"),
      {{"Content", {"new"}}, {"Lines", {"new"}}}},
+    {"But not with other lines among them",
+     text("new\r\n\r\n-- \r\nBuy pills\r\nno virus"),
+     {{"LastLine", {"no virus"}}}},
     {"Signatures aren't", text("new\r\n--\r\nJo"), {{"LastLine", {"Jo"}}}},
     {"Nor what begins before the last eight lines",
      text("new\r\n--\r\nvirus\r\n2\r\n3\r\n4\r\n5\r\n6\r\n7\r\n8"),
