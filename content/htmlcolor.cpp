@@ -5,6 +5,8 @@
 #include <iterator>
 #include <string_view>
 
+#include "content/cssnumber.h"
+
 namespace {
 
 struct HTMLCOLOR {
@@ -40,6 +42,7 @@ constexpr HTMLCOLOR HtmlColors[] = {
     {"darkgoldenrod", 0xB8860B},
     {"darkgray", 0xA9A9A9},
     {"darkgreen", 0x006400},
+    {"darkgrey", 0xA9A9A9},
     {"darkkhaki", 0xBDB76B},
     {"darkmagenta", 0x8B008B},
     {"darkolivegreen", 0x556B2F},
@@ -50,11 +53,13 @@ constexpr HTMLCOLOR HtmlColors[] = {
     {"darkseagreen", 0x8FBC8F},
     {"darkslateblue", 0x483D8B},
     {"darkslategray", 0x2F4F4F},
+    {"darkslategrey", 0x2F4F4F},
     {"darkturquoise", 0x00CED1},
     {"darkviolet", 0x9400D3},
     {"deeppink", 0xFF1493},
     {"deepskyblue", 0x00BFFF},
     {"dimgray", 0x696969},
+    {"dimgrey", 0x696969},
     {"dodgerblue", 0x1E90FF},
     {"feldspar", 0xD19275},
     {"firebrick", 0xB22222},
@@ -68,6 +73,7 @@ constexpr HTMLCOLOR HtmlColors[] = {
     {"gray", 0x808080},
     {"green", 0x008000},
     {"greenyellow", 0xADFF2F},
+    {"grey", 0x808080},
     {"honeydew", 0xF0FFF0},
     {"hotpink", 0xFF69B4},
     {"indianred", 0xCD5C5C},
@@ -82,6 +88,7 @@ constexpr HTMLCOLOR HtmlColors[] = {
     {"lightcoral", 0xF08080},
     {"lightcyan", 0xE0FFFF},
     {"lightgoldenrodyellow", 0xFAFAD2},
+    {"lightgray", 0xD3D3D3},
     {"lightgreen", 0x90EE90},
     {"lightgrey", 0xD3D3D3},
     {"lightpink", 0xFFB6C1},
@@ -90,6 +97,7 @@ constexpr HTMLCOLOR HtmlColors[] = {
     {"lightskyblue", 0x87CEFA},
     {"lightslateblue", 0x8470FF},
     {"lightslategray", 0x778899},
+    {"lightslategrey", 0x778899},
     {"lightsteelblue", 0xB0C4DE},
     {"lightyellow", 0xFFFFE0},
     {"lime", 0x00FF00},
@@ -129,6 +137,7 @@ constexpr HTMLCOLOR HtmlColors[] = {
     {"plum", 0xDDA0DD},
     {"powderblue", 0xB0E0E6},
     {"purple", 0x800080},
+    {"rebeccapurple", 0x663399},
     {"red", 0xFF0000},
     {"rosybrown", 0xBC8F8F},
     {"royalblue", 0x4169E1},
@@ -142,6 +151,7 @@ constexpr HTMLCOLOR HtmlColors[] = {
     {"skyblue", 0x87CEEB},
     {"slateblue", 0x6A5ACD},
     {"slategray", 0x708090},
+    {"slategrey", 0x708090},
     {"snow", 0xFFFAFA},
     {"springgreen", 0x00FF7F},
     {"steelblue", 0x4682B4},
@@ -159,7 +169,7 @@ constexpr HTMLCOLOR HtmlColors[] = {
     {"yellow", 0xFFFF00},
     {"yellowgreen", 0x9ACD32},
 };
-static_assert(std::size(HtmlColors) == 144);
+static_assert(std::size(HtmlColors) == 152);
 static_assert(std::ranges::is_sorted(HtmlColors, {}, &HTMLCOLOR::name));
 constexpr size_t kLongestColor =
     std::ranges::max(HtmlColors, {}, [](const HTMLCOLOR& c) { return c.name.size(); }).name.size();
@@ -213,6 +223,55 @@ int32_t namedColor(TBLOCK text) {
   return found != std::end(HtmlColors) && found->name == name ? found->color : -1;
 }
 
+int32_t withTransparency(int32_t color, int32_t opacity) {  // in thousandths
+  return color | (100 - std::clamp(opacity, 0, 1000) / 10) << 24;
+}
+
+// "#RGB", "#RGBA", "#RRGGBB" or "#RRGGBBAA", without the '#'.
+int32_t parseCssDigits(TBLOCK digits) {
+  const uint32_t size = digits.len / 3;  // of a component
+  if (digits.len < 3 || digits.len > 8 || digits.len == 5 || digits.len == 7) return -1;
+  int32_t components[4] = {0, 0, 0, 255};
+  for (uint32_t i = 0; i < digits.len / size; ++i) {
+    const uint8_t high = TBLOCK::Hexatable[digits[i * size]];
+    components[i] = high << 4 | (size == 1 ? high : TBLOCK::Hexatable[digits[i * size + 1]]);
+  }
+  return withTransparency(rgb(components[0], components[1], components[2]), components[3] * 1000 / 255);
+}
+
+// Hue in degrees, the others in thousandths.
+int32_t hslColor(int32_t hue, int32_t saturation, int32_t lightness) {
+  const int32_t reach = saturation * std::min(lightness, 1000 - lightness) / 1000;
+  const auto component = [&](int32_t shift) {
+    const int32_t k = (shift + (hue % 360 + 360) % 360) % 360;
+    return (lightness - reach * std::clamp(std::min(k - 90, 270 - k), -30, 30) / 30) * 255 / 1000;
+  };
+  return rgb(component(0), component(240), component(120));
+}
+
+// "rgb(1, 2, 3)", "rgba(1 2 3 / 50%)" and the same with hue, saturation and lightness.
+int32_t parseCssFunction(TBLOCK name, TBLOCK arguments) {
+  const bool isHsl = TBLOCK::IsBlockPrefixedByStr(name, "hsl");
+  if (!isHsl && !TBLOCK::IsBlockPrefixedByStr(name, "rgb")) return -1;
+  int32_t values[4] = {0, 0, 0, 1000};
+  uint32_t count = 0;
+  for (; count < 4; ++count) {
+    cutBefore(arguments, [](uint8_t c) { return !(BitChars[c] & (bitWhiteSpace | bitComma)) && c != '/'; });
+    const auto number = cutCssNumber(arguments);
+    if (!number) break;
+    const bool isShare = count == 3 || number->hasUnit("%");
+    values[count] = isShare ? std::clamp(number->share(), 0, 1000) : number->thousandths / 1000;
+    if (count < 3 && !isHsl)
+      values[count] = std::clamp(isShare ? values[count] * 255 / 1000 : values[count], 0, 255);
+    else if (count && !isShare)
+      values[count] = std::clamp(values[count], 0, 100) * 10;
+  }
+  if (count < 3) return -1;
+  const int32_t color =
+      isHsl ? hslColor(values[0], values[1], values[2]) : rgb(values[0], values[1], values[2]);
+  return withTransparency(color, values[3]);
+}
+
 }  // namespace
 
 int32_t ParseHtmlColor(TBLOCK text) {
@@ -225,10 +284,35 @@ int32_t ParseHtmlColor(TBLOCK text) {
   return text.all(bitHexa) ? parseHexColor(text) : namedColor(text);
 }
 
+int32_t ParseCssColor(TBLOCK text) {
+  text = text.trimmed();
+  if (text.empty()) return -1;
+  if (text.front() == '#') return text.from(1).all(bitHexa) ? parseCssDigits(text.from(1)) : -1;
+  if (TBLOCK::BlockCompareStr(text, "transparent")) return kClearColor;
+  if (const int64_t open = text.find('('); open >= 0)
+    return parseCssFunction(text.first(static_cast<uint32_t>(open)),
+                            text.from(static_cast<uint32_t>(open) + 1));
+  return text.all(bitHexa) ? parseCssDigits(text) : namedColor(text);
+}
+
+int32_t MixColors(int32_t color, int32_t behind) {
+  const int32_t clear = color < 0 ? 0 : color >> 24;
+  if (!clear) return color;
+  if (behind < 0) return clear < 50 ? color & 0xFFFFFF : behind;
+  const auto mixed = [&](int shift) {
+    return ((color >> shift & 0xFF) * (100 - clear) + (behind >> shift & 0xFF) * clear) / 100;
+  };
+  return rgb(mixed(16), mixed(8), mixed(0));
+}
+
 bool ColorCompare(int32_t color, int32_t background) {
+  constexpr int32_t invisible = 90;  // hundredths of transparency
+  if (color < 0) return false;
+  if (color >> 24 >= invisible) return true;
+  if (background < 0) return false;
+  color = MixColors(color, background);
   const auto near = [&](int shift) {
     return std::abs((color >> shift & 0xFF) - (background >> shift & 0xFF)) < 24;
   };
-  if (color >= 1 && background >= 1 && near(16) && near(8) && near(0)) return true;
-  return background == 0xFFFFFF && (color & 0xF0F0F0) == 0xE0E0E0;
+  return (near(16) && near(8) && near(0)) || (background == 0xFFFFFF && (color & 0xF0F0F0) == 0xE0E0E0);
 }

@@ -1,11 +1,19 @@
-// Colours of HTML: 0xRRGGBB, -1 for none and -2 for a background image.
+// Colours of HTML: 0xRRGGBB, -1 for none and -2 for a background image. Above the red stands how transparent
+// they are, in hundredths.
 #pragma once
 
 #include <cstdint>
 
 #include "core/tblock.h"
 
+inline constexpr int32_t kSameColor = -3;  // as around the element
+inline constexpr int32_t kClearColor = 100 << 24;
+
 // The colour that is written like "#FF0000", "rgb(255,0,0)" or "red", or -1.
 int32_t ParseHtmlColor(TBLOCK text);
+// The same in a style text, where it may be transparent.
+int32_t ParseCssColor(TBLOCK text);
+// What is seen of a colour before another one.
+int32_t MixColors(int32_t color, int32_t behind);
 // Whether text of that colour is hard to see on that background.
 bool ColorCompare(int32_t color, int32_t background);

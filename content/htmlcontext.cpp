@@ -5,8 +5,8 @@ void THTMLCONTEXT::clear() {
   textBuffer.empty();
   items.clear();
   params.clear();
-  tagStack.clear();
-  tableTags.clear();
+  elements.clear();
+  turnStarts.clear();
   badTags.clear();
   tagParams.clear();
   images.clear();

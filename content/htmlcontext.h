@@ -9,12 +9,12 @@
 #include <string>
 #include <vector>
 
+#include "content/elementstack.h"
 #include "content/htmldocument.h"
 #include "content/htmllexer.h"
 #include "content/linklist.h"
 #include "content/namelist.h"
 #include "content/stylesheet.h"
-#include "content/tagstack.h"
 #include "content/unsublinks.h"
 #include "content/url.h"
 #include "core/block.h"
@@ -49,6 +49,7 @@ OSTREL_CONSTANT uint32_t hcfBodyBackground = 0x200000;
 OSTREL_CONSTANT uint32_t hcfBodyEmbedBackground = 0x400000;
 OSTREL_CONSTANT uint32_t hcfEmbed = 0x1000000;
 OSTREL_CONSTANT uint32_t hcfPreformatted = 0x10000000;
+inline constexpr uint32_t hcfSeparators = hcfWord | hcfPendingSpace | hcfPendingLine;
 
 // Entries of THTMLCONTEXT::metaValues.
 enum HtmlMeta : uint32_t {
@@ -75,11 +76,10 @@ struct HtmlPatterns {
 
 // What tags set for the text behind them, up to the end of their document.
 struct HtmlLook {
-  int32_t tableDepth = 0;
   TBLOCKURL base;
+  bool hasDoctype = false;
   int32_t textColor = 0, linkColor = 0x0000FF;
-  int32_t color = -1, bgColor = 0xFFFFFF;
-  int16_t fontSize = 16, textFontSize = 16;  // the latter of the last visible text
+  int16_t textFontSize = 16;  // of the last visible text
 };
 
 // The plain values of a context.
@@ -116,9 +116,6 @@ struct HtmlFindings : HtmlLook {
 // The public vocabulary of structured data in mail.
 inline constexpr char kMarkupVocabulary[] = "http://schema.org/";
 
-// What a tag's own attributes may change; style sheets and its style always count.
-enum TagLook : uint32_t { tlColor = 1, tlBackground = 2, tlSize = 4 };
-
 struct THTMLCONTEXT : HtmlFindings {
   THTMLCONTEXT() { clear(); }
   THTMLCONTEXT(const THTMLCONTEXT&) = delete;
@@ -129,9 +126,9 @@ struct THTMLCONTEXT : HtmlFindings {
 
   BLOCK textBuffer;  // of `text`
   std::vector<THITEM> items;
-  std::vector<TagParam> params;  // of all items
-  TagStack tagStack;
-  std::vector<THTMLTAG> tableTags;  // open table elements, at most 2,048
+  std::vector<TagParam> params;      // of all items
+  ElementStack elements;             // that are open
+  std::vector<uint32_t> turnStarts;  // places in the text from which on letters run the other way
 
   HASHCOUNT badTags;  // tags that don't exist
   TBLOCKVECT tags;    // at most 1,000
@@ -158,13 +155,17 @@ struct THTMLCONTEXT : HtmlFindings {
 
   // --- htmlparse.cpp: the walk over a body ---
   void readItems(const HtmlDocument& document);
-  void beginNext();  // document: what the one before has left open ends
+  void beginDocument(const THITEM* first);  // what the one before has left open ends
   void doItem();
   void endParsing();
 
   // --- htmltext.cpp: visible and hidden text ---
   bool appendText(TBLOCK more);  // false, nothing done, when it doesn't fit
-  void doSpaceAndLine();         // writes the separator that tags have left owed
+  void breakLine();
+  void doSpaceAndLine();  // writes the separator that tags have left owed
+  // Turns round what has been written since the direction of letters changed more often than so.
+  void turnText(uint32_t turns);
+  void partText(uint32_t layout);  // as an element does with such flags of TagInfoFlag
   void doText(const THITEM& item);
   void addInvisible(TBLOCK hidden);
   void clearInvisible();
@@ -173,19 +174,13 @@ struct THTMLCONTEXT : HtmlFindings {
   void openTag(const THITEM& tag);
   void closeTag(const THITEM& tag);
 
-  // --- taglook.cpp: colours, font sizes and tables ---
-  void pushTag(const THITEM& tag, uint32_t attributes = 0);  // of TagLook
-  void popTag(THTMLTAG tag);
-  void pushTableItem(const THITEM& tag);
-  void popTableItem(const THITEM& tag);
-  void popTableUntil(int level);
-  void popTableTag();
+  // --- taglook.cpp: elements, and how text is shown in them ---
+  bool openElement(const THITEM& tag);  // false when browsers ignore the tag
+  void closeElement(const THITEM& tag);
 
   // --- stylesheet.cpp ---
-  void parseStyle(TBLOCK element);  // a STYLE element, from its open tag on; writes its text
+  void parseStyle(const THITEM& element);  // writes its text
   void parseStyleBlock(TBLOCK selectors, TBLOCK declarations);
-  // Overwrites the values that style sheets set for a tag.
-  void getStyleValues(const THITEM& tag, int32_t& tagColor, int32_t& tagBgColor, int16_t& tagFontSize);
 
   // --- htmllinks.cpp: links and anchors ---
   void readBase(const THITEM& tag);  // BASE counts for all links of the body

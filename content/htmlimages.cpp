@@ -43,7 +43,7 @@ void countImage(HtmlFindings& found, bool isMap, TBLOCK width, TBLOCK height) {
   ++found.imageCount;
   found.linkedImageCount += inAnchor + isMap;
   found.mapImageCount += isMap;
-  found.tableImageCount += found.tableDepth > 0;
+
   found.lateImageCount += (found.flags & hcfBodyClosed) != 0;
   if (found.flags & hcfNotEmpty) return;
   found.imageBeforeText = true;
@@ -60,6 +60,7 @@ void THTMLCONTEXT::doImage(const THITEM& tag) {
   GetTagParamValue(tag, "height", height);
   GetTagParamValue(tag, "width", width);
   countImage(*this, TBLOCK::BlockContainsStr(tag.text, "usemap"), width, height);
+  tableImageCount += elements.isInTable();
   if (flags & hcfAnchor) setFlag(hcfEmptyLink, false);
   if (GetTagParamValue(tag, "alt", alt)) titles.append(alt);
 
@@ -75,10 +76,12 @@ void THTMLCONTEXT::doImage(const THITEM& tag) {
     const TBLOCK image = parseImg(value);
     if (detectHideUrl(tag, kImageNames, value, {&image, 1})) setFlag(hcfHideImgUrl, true);
     images.add(image, href, alt);
-    doSpaceAndLine();
     const bool isCid = TBLOCK::IsBlockPrefixedByStr(image, kCid);
     cidImageCount += isCid;
-    appendText(toBlock(isCid ? "!%CID%!" : "!%IMG%!"));
+    if (elements.look().hasBox()) {
+      doSpaceAndLine();
+      appendText(toBlock(isCid ? "!%CID%!" : "!%IMG%!"));
+    }
     if (flags & hcfAnchor && !image.empty()) {
       anchorImage = anchorImageUrl = image;
       if (textRun.empty()) anchorText = {0, text.end()};

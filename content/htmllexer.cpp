@@ -165,7 +165,7 @@ TBLOCK DecodeHtmlRun(TBLOCK run, TCharset& charset, bool keepLines, uint8_t quot
     const bool isLineEnd = c == '\r' || c == '\n';
     const bool isKept = isAddress ? isLineEnd || c == '\t' : isLineEnd && keepLines;
     const bool continuesLetter = plain && c > 0x7F && last > 0x7F;  // in a charset of several bytes
-    if (!isKept && (c == '\t' || (c == 0xA0 && !continuesLetter) || isLineEnd)) c = ' ';
+    if (!isKept && (c == '\t' || c == '\f' || (c == 0xA0 && !continuesLetter) || isLineEnd)) c = ' ';
     bool dropped = (c == ' ' && last == ' ' && !keepLines) || (c && c < ' ' && !isKept) ||
                    (c == 0xAD && !continuesLetter);
     if (dropped || !plain || c != byte) {

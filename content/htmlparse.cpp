@@ -73,8 +73,6 @@ void THTMLCONTEXT::readItems(const HtmlDocument& document) {
       DecodeTag(item, decoding, false);
     else if (isOpen && item.tag == htMeta)
       parseMeta(item);
-    else if (isOpen && item.tag == htBase)
-      readBase(item);
     items.push_back(item);
     // No tag but HR writes more than its own length.
     textLimit += isOpen && item.tag == htHr ? std::max(item.text.len, kLongestRule) : item.text.len;
@@ -84,19 +82,26 @@ void THTMLCONTEXT::readItems(const HtmlDocument& document) {
   cursor.params.swap(params);
 }
 
-void THTMLCONTEXT::beginNext() {
+void THTMLCONTEXT::beginDocument(const THITEM* first) {
+  turnText(0);
   closeAnchor();
-  tagStack.clear();
-  tableTags.clear();
+  elements.clear();
   styles.clear();
   static_cast<HtmlLook&>(*this) = {};
   setFlag(hcfHtmlOpened | hcfHtmlClosed | hcfBodyOpened | hcfBodyClosed | hcfWord | hcfInvisibleChars |
               hcfVoidText | hcfPreformatted,
           false);
-  setFlag(hcfPendingLine, true);
+  setFlag(hcfPendingLine, !text.empty());
+  // These count for all of a document, wherever they stand.
+  for (; first->kind != hikEnd; ++first)
+    if (first->kind == hikStyle)
+      parseStyle(*first);
+    else if (first->kind == hikOpen && first->tag == htBase)
+      readBase(*first);
 }
 
 void THTMLCONTEXT::doItem() {
+  if (!items.empty()) beginDocument(items.data());
   for (THITEM& item : items) {
     TBLOCK value;
     switch (item.kind) {
@@ -114,6 +119,7 @@ void THTMLCONTEXT::doItem() {
         closeTag(item);
         break;
       case hikComment:
+        hasDoctype |= TBLOCK::IsBlockPrefixedByStr(item.text, "<!doctype");
         if (flags & hcfBodyOpened || !(flags & hcfHtmlOpened)) {
           const TBLOCK comment = commentText(item.text);
           if (!TBLOCK::BlockContainsStr(comment, "[if ") && !TBLOCK::BlockContainsStr(comment, "<xml>"))
@@ -131,26 +137,15 @@ void THTMLCONTEXT::doItem() {
                  TBLOCK::BlockCompareStr(value, "application/ld+json"))
           parseEmailMarkup(item);
         break;
-      case hikStyle:
-        parseStyle(item.text);
-        break;
       case hikEnd:
-        if (&item != &items.back()) beginNext();
+        if (&item != &items.back()) beginDocument(&item + 1);
         break;
     }
-
-    const uint32_t layout = item.kind == hikOpen ? TagInfos[item.tag].flags : 0;
-    if (layout & tiNewLine) {
-      appendText(crlfBlock);
-      setFlag(hcfPendingSpace | hcfPendingLine, false);
-    }
-    if (layout & tiLineBreak) setFlag(hcfPendingLine, true);
-    if (layout & tiSpace) setFlag(hcfPendingSpace, true);
-    if (layout & (tiNewLine | tiLineBreak | tiSpace)) setFlag(hcfWord, false);
   }
 }
 
 void THTMLCONTEXT::endParsing() {
+  turnText(0);
   closeAnchor();
   for (TBLOCK rest = text; !rest.empty();) lineCount += !TBLOCK::NextHeaderLine(rest).all(bitWhiteSpace);
 }

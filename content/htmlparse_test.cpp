@@ -14,18 +14,18 @@ TEST_F(HtmlText, IsWhatAReaderSees) {
   } cases[] = {
       {"", ""},
       {"Hello <b>wor</b>ld &amp; all", "Hello world & all"},
-      {"a<br>b<p>c</p>d", "a\r\nb\r\ncd"},
+      {"a<br>b<p>c</p>d", "a\r\nb\r\nc\r\nd"},
       {"<hr>hello", "----\r\nhello"},
       {"<hr><hr>x", "----\r\n----\r\nx"},
-      {"<table><tr><td>a<td>b<tr><td>c</table>d", "\r\na b\r\ncd"},
+      {"<table><tr><td>a<td>b<tr><td>c</table>d", "\r\na b\r\nc\r\nd"},
       {"a<div><td>b", "a\r\nb"},  // a line break makes up for a blank
       {"a<select><option>b</select>c", "a c"},
       {"<select>a<select>b", " b"},  // the second tag closes the list
       {"<select>a<input>b<select>c<textarea>d", " b d"},
-      {"a<img src=x>b<img>c<img src=cid:1>", "a!%IMG%! b c!%CID%!"},
+      {"a<img src=x>b<img>c<img src=cid:1>", "a!%IMG%! bc!%CID%!"},
       {"a<!-- b --><script>c</script><style>d</style><title>e</title><xml>f</xml><noscript>g</noscript>h",
        "afgh"},
-      {"a</body>b", "a\r\nb"},
+      {"a</body>b", "ab"},
   };
   for (const auto& c : cases) EXPECT_EQ(parse(c.html), c.text) << c.html;
 }
@@ -40,20 +40,19 @@ TEST_F(HtmlText, LeavesOutWhatIsHidden) {
       {"<font color=white>ab</font><body>c", "c", {}, 0, 0},  // forgotten when the body begins
       {"<body bgcolor=red><font color=\"#FF0101\">ab</font>c", "c", {"ab"}, 0, 0},
       {"a<font color=white> </font>b", "a b", {}, 0, 0},
-      {"<a href=x><font color=white>ab</font></a>", "ab", {"ab"}, 0, 0},
+      {"<a href=x><font color=white>ab</font></a>", "", {"ab"}, 0, 0},
       {"<span style='font-size:0'>ab</span>c", "c", {"ab"}, 0, 0},
       {"<span style='display:none'>ab</span>c", "c", {"ab"}, 0, 0},
       {"<style>.h{color:#fffffe}</style><p class=h>ab<p>c", "\r\nc", {"ab"}, 0, 0},
-      {"word<span style='font-size:4px'>xyz1</span>more", "word~more", {}, 3, 3},
-      {"word<span style='font-size:9px'>x</span>", "word~", {}, 1, 0},
+      {"word<span style='font-size:4px'>xyz1</span>more", "wordmore", {}, 3, 3},
+      {"word<span style='font-size:9px'>x</span>", "word", {}, 1, 0},
       {"word<span style='font-size:9px'>xy</span>", "wordxy", {}, 0, 0},
       {"word <span style='font-size:4px'>xy</span>", "word xy", {}, 0, 2},
-      // The end of a cell closes what is open in it; other tags are closed across cells.
+      // The end of a cell closes what is open in it.
       {"<table><tr><td><font color=white>ab</td><td>c", "\r\nc", {"ab"}, 0, 0},
       {"<table><tr><td><font color=white><b>ab<tr><td>c", "\r\nc", {"ab"}, 0, 0},
-      {"<font color=white>ab<table bgcolor=red><tr></font>cd", "\r\ncd", {"ab"}, 0, 0},
       {"<span style='color:white'><font color=red></span>a</font>b", "ab", {}, 0, 0},
-      {"<td bgcolor=red><font color=red>a", " a", {}, 0, 0},  // a cell without a table
+      {"<td bgcolor=red><font color=red>a", "a", {}, 0, 0},  // a cell without a table
       {"<style>@media print{p{}.d{display:none}}</style><p class=d>ab", "\r\nab", {}, 0, 0},
       {"<table><tr><td style='background:#1e73be none;color:#ffffff'>ab", "\r\nab", {}, 0, 0},
       {"<font color=white><table><tr><td>a1<td bgcolor=white>b2</table>c3", "\r\na1 b2", {"c3"}, 0, 0},
@@ -67,6 +66,125 @@ TEST_F(HtmlText, LeavesOutWhatIsHidden) {
   parse("<font color=white>ab, cd.e f1 \x81\xE9");
   EXPECT_EQ(context.invisibleWordCount, 3u);
   EXPECT_EQ(context.invisibleCharCount, 14u);
+}
+
+TEST_F(HtmlText, HidesByStyleAndAttribute) {
+  for (const char* style : {"display:none!important",
+                            "visibility:hidden",
+                            "visibility:collapse",
+                            "opacity:0",
+                            "font-size:0%",
+                            "font:0/0 a",
+                            "color:transparent",
+                            "color:#fefefe01",
+                            "color:rgba(0 0 0 / 5%)",
+                            "color:hsl(0,0%,100%)",
+                            "color:#123;background:#123",
+                            "color:#000;background:black",
+                            "position:absolute;left:-9999px",
+                            "position:fixed;top:-99em",
+                            "position:absolute;clip:rect(0 0 0 0)",
+                            "margin:0 0 0 -9999px",
+                            "display:inline-block;text-indent:-9999px",
+                            "display:block;max-height:0;overflow:hidden",
+                            "float:left;width:1px;overflow-x:clip",
+                            "display&#58;none"}) {
+    const std::string hidden = std::string(" style='") + style + "'>";
+    EXPECT_EQ(parse("a<i" + hidden + "b<u>c</u>d</i>").find_first_of("bcd"), std::string::npos) << style;
+  }
+  EXPECT_EQ(parse("a<i hidden>b</i><i title=hidden>c</i>"), "ac");
+  for (const char* style :
+       {"height:0;overflow:hidden", "display:block;height:0", "left:-9999px", "position:absolute;left:9px",
+        "color:white;background-image:linear-gradient(#000,#111)", "color:white;background:url(x)",
+        "color:rgba(0,0,0,.5)", "font-size:1.5em", "visibility:visible", "opacity:.5"}) {
+    const std::string text = parse(std::string("<i style='") + style + "'>b</i>");
+    EXPECT_NE(text.find('b'), std::string::npos) << style;
+  }
+}
+
+// As browsers nest elements, however they are closed.
+TEST_F(HtmlText, HidesAllThatIsInAnElement) {
+  const struct {
+    const char *html, *text;
+  } cases[] = {
+      {"<div hidden><span>a</span> b</div>c", "c"},
+      {"<div hidden>a<div>b</div>c</div>d", "d"},
+      {"<p hidden>a<p>b", "\r\nb"},
+      {"<p hidden>a<h2>b", "\r\nb"},
+      {"<ul><li hidden>a<li>b", "\r\nb"},
+      {"<dl><dd hidden>a<dt>b", "\r\nb"},
+      {"<a href=x hidden>a<a href=y>b", "b"},
+      {"<zz hidden>a</yy>b</ZZ>c", "c"},
+      {"<o:p hidden>a</v:p>b</o:p>c", "c"},
+      {"<b hidden>a<p>b</b>c</p>d", "c\r\nd"},
+      {"<p><b hidden>a</p>b</b>c", "\r\nc"},                 // formats go on
+      {"<span hidden>a<div>b</span>c</div>d</span>e", "e"},  // blocks are left to themselves
+      {"<i style='visibility:hidden'>a<b style='visibility:visible'>b", "b"},
+      {"<i style='font-size:0'>a<b style='font-size:1em'>b</b><b style='font-size:9px'>c", "c"},
+      {"<font color=white>a<b style='color:red'>b</b>c", "b"},
+      {"<table><tr hidden><td>a<td>b<tr><td>c", "\r\nc"},
+      {"<table hidden><tr>a<td>b</table>c", "ac"},  // text outside the cells stands before the table
+      {"<table hidden><tr><td>a<table><tr><td>b</table>c</table>d", "d"},
+      {"<table><tr><td hidden>a<table><td>b</td></table></span></div>c</td><td>d", "\r\nd"},
+      {"<!DOCTYPE html><font color=white><table><tr><td>a", ""},
+      {"<template>a</template><audio>b</audio>c", "c"},
+      {"<body text=white bgcolor=black>a<body text=black>b", "ab"},
+  };
+  for (const auto& c : cases) EXPECT_EQ(parse(c.html), c.text) << c.html;
+}
+
+TEST_F(HtmlText, PartsWordsWhereItIsSeen) {
+  for (const char* unseen : {"<tt></tt>",
+                             "<label></label>",
+                             "<zz></zz>",
+                             "<o:p></o:p>",
+                             "<input type=hidden>",
+                             "<wbr>",
+                             "<img>",
+                             "<img src=x width=1 height=1>",
+                             "<img src=x style='display:none'>",
+                             "<object></object>",
+                             "<param>",
+                             "<td></td>",
+                             "<tr></tr>",
+                             "</body></html>",
+                             "<br hidden>",
+                             "<hr hidden>",
+                             "<p hidden>xq</p>",
+                             "<section style='display:none'>xq</section>",
+                             "<center hidden> </center>",
+                             "<template>xq</template>",
+                             "<i style='font-size:0'> </i>",
+                             "<i style='font-size:3px'>xq</i>",
+                             "<div style='display:inline'></div>",
+                             "<div style='float:left'></div>",
+                             "<i style='display:inline-block;width:9px'></i>",
+                             "<i style='position:absolute;left:-9999px'>xq</i>",
+                             "<table hidden><td>xq</table>"})
+    EXPECT_EQ(parse(std::string("Via") + unseen + "gra"), "Viagra") << unseen;
+  for (const char* seen :
+       {"<br>", "</br>", "</p>", "<div></div>", "<section></section>", "<hr>", "<form></form>",
+        "<iframe></iframe>", "<table><td></table>", "<span style='display:block'></span>",
+        "<i style='padding:0 9px'>x</i>", "<img src=x>", "\f", "<div style='float:left'>x</div>"})
+    EXPECT_NE(parse(std::string("Via") + seen + "gra"), "Viagra") << seen;
+  EXPECT_EQ(parse("<table><td>When</td></tr></table><span>Tuesday"), "\r\nWhen\r\nTuesday");
+  EXPECT_EQ(parse("<h1>When</h1>Tuesday"), "\r\nWhen\r\nTuesday");
+}
+
+TEST_F(HtmlText, TurnsLettersRound) {
+  const struct {
+    const char *html, *text;
+  } cases[] = {
+      {"<bdo dir=rtl>ar<b>ga</b>iV</bdo> pills", "Viagra pills"},
+      {"<i style='direction:rtl;unicode-bidi:bidi-override'>argaiV</i>", "Viagra"},
+      {"<style>i{unicode-bidi:bidi-override}</style><i dir=rtl>argaiV</i>", "Viagra"},
+      {"<bdo dir=rtl>ar<bdo dir=ltr>ag</bdo>iV</bdo>", "Viagra"},
+      {"<bdo dir=rtl>argaiV<br>sllip</bdo>s", "Viagra\r\npillss"},
+      {"<bdo dir=rtl>ar<i hidden>x</i>gaiV</bdo>", "Viagra"},
+      {"<bdo dir=ltr>Viagra</bdo><i dir=rtl>pills</i>", "Viagrapills"},
+      {"<div dir=rtl style='unicode-bidi:bidi-override'>ba<p>Viagra</p>", "\r\nab\r\nViagra"},
+  };
+  for (const auto& c : cases) EXPECT_EQ(parse(c.html), c.text) << c.html;
 }
 
 TEST_F(HtmlText, DecodesWithTheCharsetOfMeta) {
@@ -83,7 +201,7 @@ TEST_F(HtmlText, FlagsAndCounts) {
     uint32_t flags;
   } cases[] = {
       {"<html></html>", hcfHtmlOpened | hcfHtmlClosed},
-      {"<body></body>", hcfBodyOpened | hcfBodyClosed | hcfPendingLine},
+      {"<body></body>", hcfBodyOpened | hcfBodyClosed},
       {"<iframe></iframe><embed>", hcfIFrame | hcfEmbed | hcfPendingSpace},
       {"<object data='//www.x'>", hcfHttpObject | hcfPendingSpace},
       {"<object data='x.swf'>", hcfPendingSpace},

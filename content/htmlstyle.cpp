@@ -1,27 +1,25 @@
 #include "content/htmlstyle.h"
 
 #include <algorithm>
-#include <charconv>
-#include <cmath>
+#include <bit>
 #include <iterator>
+#include <optional>
 #include <string_view>
 
-#include "content/tagparams.h"
+#include "content/cssnumber.h"
 #include "core/compare.h"
+
+using namespace std::literals;
 
 namespace {
 
 constexpr int16_t FontSizes[] = {7, 10, 12, 14, 18, 24, 36};  // of the sizes 1 to 7 of HTML
 constexpr const char* FontSizeWords[] = {"xx-small", "x-small", "small",   "medium",
                                          "large",    "x-large", "xx-large"};
-constexpr double kLargestFont = 72;
+constexpr int32_t kLargestFont = 72;
+constexpr int32_t kPageWidth = 1000;
 
-bool cutSuffix(TBLOCK& b, const char* suffix) {
-  const uint32_t n = static_cast<uint32_t>(std::char_traits<char>::length(suffix));
-  if (b.len < n || !TBLOCK::BlockCompareStr(b.from(b.len - n), suffix)) return false;
-  b.len -= n;
-  return true;
-}
+using Value = std::optional<int32_t>;  // none: a browser passes over the declaration
 
 // The address in "url(...)"; false when the value has none.
 bool cutImageUrl(TBLOCK value, TBLOCK& url) {
@@ -42,14 +40,6 @@ bool cutImageUrl(TBLOCK value, TBLOCK& url) {
   return true;
 }
 
-// The colour of a background; -2 when it can't be read, unless that is none or white, as the page is.
-int32_t parseBackground(TBLOCK value) {
-  constexpr int32_t white = 0xFFFFFF;
-  const int32_t color = ParseHtmlColor(value);
-  if (color != -1 || isAnyOf(value, {"none", "transparent", "inherit", "initial"})) return color;
-  return ColorCompare(ParseHtmlColor(value.firstWord()), white) ? -1 : -2;
-}
-
 // Trims a style text and removes the quotes around it.
 void unwrap(TBLOCK& style) {
   style = style.trimmed();
@@ -57,17 +47,191 @@ void unwrap(TBLOCK& style) {
     style = style.first(style.len - 1).from(1);
 }
 
-// Hands the declarations to accept(name, value) until it answers true.
-template <class Accept>
-bool findDeclaration(TBLOCK style, Accept accept) {
-  unwrap(style);
-  StyleCursor rest(style);
-  TBLOCK name, value;
-  while (!rest.empty()) {
-    GetNextStyleProp(rest, name, value);
-    if (accept(name, value)) return true;
+// --- Values ---
+
+Value readColor(TBLOCK value) {
+  if (isAnyOf(value, {"inherit", "currentcolor", "unset"})) return kSameColor;
+  const int32_t color = ParseCssColor(value);
+  return color < 0 ? Value() : color;
+}
+
+// The next word; blanks in parentheses part none.
+TBLOCK cutWord(TBLOCK& value) {
+  value = value.leftTrimmed();
+  int32_t depth = 0;
+  return cutBefore(value, [&](uint8_t c) {
+    depth += (c == '(') - (c == ')');
+    return depth <= 0 && BitChars[c] & bitWhiteSpace;
+  });
+}
+
+// The colour among the words of a background.
+Value findColor(TBLOCK background) {
+  for (TBLOCK word; !(word = cutWord(background)).empty();)
+    if (const int32_t color = BitChars[word.front()] & bitDigit ? -1 : ParseCssColor(word); color >= 0)
+      return color;
+  return std::nullopt;
+}
+
+Value readLength(TBLOCK value) {
+  const auto number = cutCssNumber(value);
+  if (!number || !value.empty()) return std::nullopt;
+  const int32_t points = number->thousandths / 1000;
+  if (number->hasUnit("%") || number->hasUnit("vw")) return points * (kPageWidth / 100);
+  if (number->hasUnit("em") || number->hasUnit("rem")) return number->thousandths / 1000 * 16;
+  return number->thousandths > 0 && !points ? 1 : points;
+}
+
+// What "1px 2px 3px 4px" says of a side, counted from the top on.
+template <uint32_t side>
+Value readSide(TBLOCK value) {
+  TBLOCK sides[4];
+  uint32_t count = 0;
+  for (TBLOCK next; count < 4 && !(next = nextWord(value, bitWhiteSpace)).empty();) sides[count++] = next;
+  return count ? readLength(sides[side < count ? side : count == 1 ? 0 : side % 2]) : std::nullopt;
+}
+
+// The number in the first place behind a parenthesis.
+std::optional<CssNumber> firstArgument(TBLOCK value) {
+  const int64_t open = value.find('(');
+  value = value.from(static_cast<uint32_t>(open + 1));
+  return open < 0 ? std::nullopt : cutCssNumber(value);
+}
+
+// Whether a box is moved off the page, or made nothing.
+Value readTransform(TBLOCK value) {
+  const auto number = firstArgument(value);
+  if (!number) return 0;
+  if (TBLOCK::IsBlockPrefixedByStr(value, "scale")) return number->thousandths < 50;
+  return TBLOCK::IsBlockPrefixedByStr(value, "translate") && number->thousandths <= -900'000;
+}
+
+// Whether nothing is left of a box.
+Value readClip(TBLOCK value) {
+  const auto number = firstArgument(value);
+  if (!number) return 0;
+  if (TBLOCK::IsBlockPrefixedByStr(value, "inset")) return number->hasUnit("%") && number->share() >= 500;
+  return isAnyOf(textBefore(value, '('), {"rect", "circle"}) && number->thousandths <= 1000;
+}
+
+Value readFontSize(TBLOCK value) {
+  for (uint32_t i = 0; i < std::size(FontSizes); ++i)
+    if (TBLOCK::BlockCompareStr(value, FontSizeWords[i])) return FontSizes[i];
+  if (TBLOCK::BlockCompareStr(value, "smaller")) return -83;
+  if (TBLOCK::BlockCompareStr(value, "larger")) return -120;
+  const auto number = cutCssNumber(value);
+  if (!number || !value.empty() || number->thousandths < 0) return std::nullopt;
+  const bool isRelative = number->hasUnit("%") || number->hasUnit("em") || number->hasUnit("ex");
+  if (isRelative) return -std::min(number->share() / 10, 10'000);
+  const int32_t scale = number->hasUnit("rem") ? 16 : 1;
+  return std::min((std::min(number->thousandths, 100'000) * scale + 500) / 1000, kLargestFont);
+}
+
+// The size in "bold 12px/1.5 Arial".
+Value readFont(TBLOCK value) {
+  for (TBLOCK word; !(word = nextWord(value, bitWhiteSpace)).empty();) {
+    word = textBefore(word, '/');
+    const Value size = readFontSize(word);
+    if (size && (*size <= 0 || !word.all(bitDigit))) return size;  // other numbers alone are weights
   }
-  return false;
+  return std::nullopt;
+}
+
+Value readDisplay(TBLOCK value) {
+  if (TBLOCK::BlockCompareStr(value, "none")) return sdNone;
+  if (isAnyOf(value, {"inline", "contents", "initial", "unset"})) return sdInline;
+  if (TBLOCK::IsBlockPrefixedByStr(value, "inline-")) return sdInlineBlock;
+  if (TBLOCK::BlockCompareStr(value, "table-cell")) return sdCell;
+  if (isAnyOf(value, {"block", "flex", "grid", "list-item", "flow-root"}) ||
+      TBLOCK::IsBlockPrefixedByStr(value, "table"))
+    return sdBlock;
+  return std::nullopt;
+}
+
+Value readOpacity(TBLOCK value) {
+  const auto number = cutCssNumber(value);
+  return number ? Value(number->share()) : std::nullopt;
+}
+
+struct Word {
+  std::string_view word;
+  int32_t value;
+};
+constexpr Word kVisibilities[] = {{"visible", 0}, {"hidden", 1}, {"collapse", 1}, {"inherit", -1}};
+constexpr Word kOverflows[] = {{"visible", 0}, {"hidden", 1}, {"clip", 1}, {"auto", 1}, {"scroll", 1}};
+constexpr Word kPositions[] = {{"static", 0}, {"relative", 1}, {"sticky", 1}, {"absolute", 2}, {"fixed", 2}};
+constexpr Word kFloats[] = {{"none", 0}, {"left", 1}, {"right", 1}};
+constexpr Word kDirections[] = {{"ltr", 0}, {"rtl", 1}, {"inherit", -1}};
+constexpr Word kOverrides[] = {{"normal", 0},    {"embed", 0},         {"isolate", 0},
+                               {"plaintext", 0}, {"bidi-override", 1}, {"isolate-override", 1}};
+
+template <const auto& words>
+Value readWord(TBLOCK value) {
+  for (const Word& known : words)
+    if (TBLOCK::EqualFolded(value, toBlock(known.word))) return known.value;
+  return std::nullopt;
+}
+
+// --- Properties ---
+
+struct Property {
+  std::string_view name;
+  StyleProp prop;
+  Value (*read)(TBLOCK);
+};
+constexpr Property kProperties[] = {
+    {"color", spColor, readColor},
+    {"background-color", spBackground, readColor},
+    {"font-size", spFontSize, readFontSize},
+    {"font", spFontSize, readFont},
+    {"display", spDisplay, readDisplay},
+    {"visibility", spInvisible, readWord<kVisibilities>},
+    {"opacity", spOpacity, readOpacity},
+    {"height", spHeight, readLength},
+    {"max-height", spMaxHeight, readLength},
+    {"width", spWidth, readLength},
+    {"max-width", spMaxWidth, readLength},
+    {"left", spLeft, readLength},
+    {"top", spTop, readLength},
+    {"margin-left", spMarginLeft, readLength},
+    {"margin", spMarginLeft, readSide<3>},
+    {"margin-right", spGap, readLength},
+    {"padding", spGap, readSide<1>},
+    {"padding-left", spGap, readLength},
+    {"padding-right", spGap, readLength},
+    {"margin-top", spMarginTop, readLength},
+    {"text-indent", spIndent, readLength},
+    {"overflow", spCuts, readWord<kOverflows>},
+    {"overflow-x", spCuts, readWord<kOverflows>},
+    {"overflow-y", spCuts, readWord<kOverflows>},
+    {"transform", spMovedOff, readTransform},
+    {"clip", spClipped, readClip},
+    {"clip-path", spClipped, readClip},
+    {"position", spPosition, readWord<kPositions>},
+    {"float", spFloat, readWord<kFloats>},
+    {"direction", spRightToLeft, readWord<kDirections>},
+    {"unicode-bidi", spOverride, readWord<kOverrides>},
+};
+constexpr std::string_view kBackground = "background", kBackgroundImage = "background-image";
+
+// Whether a property of that length begins with that letter, by which most others are passed over.
+constexpr auto startsByLength = [] {
+  std::array<uint32_t, 17> starts{};
+  const auto add = [&](std::string_view name) { starts[name.size()] |= 1u << (name.front() & 31); };
+  for (const Property& property : kProperties) add(property.name);
+  add(kBackground);
+  add(kBackgroundImage);
+  return starts;
+}();
+
+// Cuts off "!important".
+bool cutImportant(TBLOCK& value) {
+  const int64_t mark = value.find('!');
+  if (mark < 0 ||
+      !TBLOCK::BlockCompareStr(value.from(static_cast<uint32_t>(mark) + 1).trimmed(), "important"))
+    return false;
+  value = value.first(static_cast<uint32_t>(mark)).rightTrimmed();
+  return true;
 }
 
 }  // namespace
@@ -93,103 +257,54 @@ bool GetNextStyleProp(StyleCursor& style, TBLOCK& name, TBLOCK& value) {
   return !name.empty();
 }
 
-bool GetStyleProp(TBLOCK style, const char* name, TBLOCK& value) {
-  TBLOCK found;
-  const bool has = findDeclaration(style, [&](TBLOCK declared, TBLOCK declaredValue) {
-    found = declaredValue;
-    return TBLOCK::BlockCompareStr(declared, name);
-  });
-  value = has ? found : TBLOCK{};
-  return has;
+void Style::set(StyleProp prop, int32_t value, uint32_t rank) {
+  if (has(prop) && ranks_[prop] > rank) return;
+  set_ |= 1u << prop;
+  values_[prop] = value;
+  ranks_[prop] = rank;
 }
 
-bool GetInlineStyleProp(TBLOCK tag, const char* name, TBLOCK& value) {
-  TBLOCK style;
-  GetTagParamValue(tag, "style", style);
-  return GetStyleProp(style, name, value);
+void Style::add(const Style& other, uint32_t rank) {
+  for (uint32_t rest = other.set_; rest; rest &= rest - 1) {
+    const auto prop = static_cast<StyleProp>(std::countr_zero(rest));
+    set(prop, other.values_[prop], other.ranks_[prop] | rank);
+  }
 }
 
-StyleProps::StyleProps(TBLOCK style) {
-  const struct {
-    std::string_view name;
-    std::optional<TBLOCK>& value;
-    bool lastCounts = false;
-  } known[] = {
-      {"color", color},
-      {"background", background},
-      {"background-color", backgroundColor},
-      {"background-image", backgroundImage},
-      // These decide whether there is text at all, so they are read as browsers do.
-      {"display", display, true},
-      {"font-size", fontSize, true},
-  };
-  findDeclaration(style, [&](TBLOCK name, TBLOCK value) {
-    for (const auto& prop : known)
-      if ((!prop.value || prop.lastCounts) && TBLOCK::EqualFolded(name, toBlock(prop.name)))
-        prop.value = value;
-    return false;
-  });
+void Style::read(TBLOCK declarations, uint32_t rank) {
+  BlankComments(declarations);
+  unwrap(declarations);
+  TBLOCK name, value;
+  for (StyleCursor rest(declarations); !rest.empty();)
+    if (GetNextStyleProp(rest, name, value)) declare(name, value, rank);
 }
 
-bool GetStyleColor(const StyleProps& style, int32_t& color) {
-  if (style.color) color = ParseHtmlColor(*style.color);
-  return style.color.has_value();
-}
-
-void GetStyleBackgroundColor(const StyleProps& style, int32_t& color, TBLOCK& url) {
-  if (style.backgroundImage && cutImageUrl(*style.backgroundImage, url))
-    color = -2;
-  else if (style.backgroundColor)
-    color = parseBackground(*style.backgroundColor);
-  else if (style.background)
-    color = cutImageUrl(*style.background, url) ? -2 : parseBackground(*style.background);
-}
-
-void GetStyleFontSize(const StyleProps& style, int16_t& size) {
-  if (style.display && TBLOCK::BlockCompareStr(*style.display, "none")) {
-    size = 0;
+void Style::declare(TBLOCK name, TBLOCK value, uint32_t rank) {
+  if (name.len >= startsByLength.size() || !(startsByLength[name.len] >> (name.front() & 31) & 1)) return;
+  if (cutImportant(value)) rank |= kImportantStyle;
+  const bool isBackground = TBLOCK::EqualFolded(name, toBlock(kBackground));
+  if (isBackground || TBLOCK::EqualFolded(name, toBlock(kBackgroundImage))) {
+    // Of what can't be read no more is known than of an image.
+    const Value color = isBackground ? findColor(value) : std::nullopt;
+    const bool hasImage = cutImageUrl(value, imageUrl) || TBLOCK::BlockContainsStr(value, "gradient(");
+    set(spImage, hasImage || (!color && value.find('(') >= 0), rank);
+    if (isBackground) set(spBackground, color.value_or(kClearColor), rank);
     return;
   }
-  if (!style.fontSize || style.fontSize->empty() || style.fontSize->back() == '%') return;
-  TBLOCK text = *style.fontSize;
-  for (uint32_t i = 0; i < std::size(FontSizes); ++i) {
-    if (TBLOCK::BlockCompareStr(text, FontSizeWords[i])) {
-      size = FontSizes[i];
-      return;
-    }
+  const auto* const property = std::ranges::find_if(
+      kProperties, [&](const Property& p) { return TBLOCK::EqualFolded(name, toBlock(p.name)); });
+  if (property == std::end(kProperties)) return;
+  if (const Value read = property->read(value)) set(property->prop, *read, rank);
+}
+
+void BlankComments(TBLOCK style) {
+  constexpr auto npos = std::string_view::npos;
+  const std::string_view text = style.view();
+  for (size_t start = 0; (start = text.find("/*", start)) != npos;) {
+    const size_t close = text.find("*/", start + 2), end = close == npos ? text.size() : close + 2;
+    std::fill(writable(style.ptr) + start, writable(style.ptr) + end, ' ');
+    start = end;
   }
-  if (!cutSuffix(text, "px")) cutSuffix(text, "pt");
-  const int multiplier = cutSuffix(text, "em") ? 10 : 1;
-  const bool negative = !text.empty() && text.front() == '-';
-  if (!text.empty() && BitChars[text.front()] & bitSign) text.advance(1);
-  if (!text.all(bitDigit | bitNumSep) || !text.any(bitDigit)) return;
-  double value = 0;
-  if (text.find('.') < 0)
-    value = TBLOCK::BlockToInt(text, -1);
-  else
-    std::from_chars(text.view().data(), text.view().data() + text.len, value, std::chars_format::fixed);
-  size = negative ? 0
-                  : static_cast<int16_t>(std::clamp(std::floor(value * multiplier + 0.5), 0.0, kLargestFont));
-}
-
-void GetTagColor(TBLOCK tag, int32_t& color) {
-  TBLOCK value;
-  if (GetTagParamValue(tag, "color", value)) color = ParseHtmlColor(value);
-}
-
-void GetTagBackgroundColor(TBLOCK tag, int32_t& color, TBLOCK& url) {
-  TBLOCK value;
-  if (GetTagParamValue(tag, "background", value)) {
-    url = value;
-    color = -2;
-  } else if (GetTagParamValue(tag, "bgcolor", value)) {
-    color = ParseHtmlColor(value);
-  }
-}
-
-void GetTagFontSize(TBLOCK tag, const char* attribute, int16_t& size) {
-  TBLOCK value;
-  if (GetTagParamValue(tag, attribute, value)) ParseHtmlFontSize(value, size);
 }
 
 void ParseHtmlFontSize(TBLOCK text, int16_t& size) {

@@ -1,11 +1,8 @@
-// Style texts ("color:red;font-size:12px") and the colours and font sizes that they and tags give.
-//
-// A font size is in points, 0 when the text isn't displayed. Functions that have nothing to say leave what
-// they were given.
+// Style texts ("color:red;font-size:12px"), and what they and tags say about how text is shown.
 #pragma once
 
+#include <array>
 #include <cstdint>
-#include <optional>
 
 #include "content/htmlcolor.h"
 #include "core/tblock.h"
@@ -20,23 +17,63 @@ struct StyleCursor : TBLOCK {
 // Reads a declaration; false when it has no name. The text is read when the cursor is empty.
 bool GetFirstStyleProp(StyleCursor& style, TBLOCK& name, TBLOCK& value);
 bool GetNextStyleProp(StyleCursor& style, TBLOCK& name, TBLOCK& value);
-// The value of the first declaration of that name; false, value empty, without one.
-bool GetStyleProp(TBLOCK style, const char* name, TBLOCK& value);
-bool GetInlineStyleProp(TBLOCK tag, const char* name, TBLOCK& value);
 
-// The declarations that decide whether text can be seen. Whoever asks for several values of one style text
-// reads it once by making this first.
-struct StyleProps {
-  StyleProps(TBLOCK style);
-  std::optional<TBLOCK> color, background, backgroundColor, backgroundImage, display, fontSize;
+// Overwrites the comments of a style text with blanks.
+void BlankComments(TBLOCK style);
+
+// What decides whether text can be seen, and where words end.
+enum StyleProp : uint8_t {
+  spColor,
+  spBackground,
+  spImage,     // 1: an image or something unknown lies before the background colour
+  spFontSize,  // in points; below 0: hundredths of the size around it
+  spDisplay,   // of StyleDisplay
+  spInvisible,
+  spOpacity,  // in thousandths
+  spHeight,   // this and what follows in points
+  spMaxHeight,
+  spWidth,
+  spMaxWidth,
+  spLeft,
+  spTop,
+  spMarginLeft,
+  spMarginTop,
+  spIndent,
+  spGap,          // beside the text of the element
+  spMovedOff,     // by a transformation
+  spClipped,      // up to nothing
+  spCuts,         // what is larger than the box isn't shown
+  spPosition,     // 0 where the text has it, 1 moved, 2 out of it
+  spFloat,        // at a side of the text
+  spRightToLeft,  // of the text around
+  spOverride,     // of the letters, too
+  spCount
 };
-bool GetStyleColor(const StyleProps& style, int32_t& color);
-void GetStyleBackgroundColor(const StyleProps& style, int32_t& color, TBLOCK& url);
-void GetStyleFontSize(const StyleProps& style, int16_t& size);
+enum StyleDisplay : int32_t { sdNone, sdInline, sdInlineBlock, sdCell, sdBlock };
 
-// The same from the attributes of a tag.
-void GetTagColor(TBLOCK tag, int32_t& color);
-void GetTagBackgroundColor(TBLOCK tag, int32_t& color, TBLOCK& url);
-void GetTagFontSize(TBLOCK tag, const char* attribute, int16_t& size);
+// Ranks of declarations: the highest one counts, the last of equals.
+inline constexpr uint32_t kImportantStyle = 1u << 31;
+inline constexpr uint32_t kInlineStyle = 1u << 30;
 
+class Style {
+ public:
+  void set(StyleProp prop, int32_t value, uint32_t rank);
+  void add(const Style& other, uint32_t rank = 0);  // which its own ones have to be added to
+  // Reads a style text.
+  void read(TBLOCK declarations, uint32_t rank);
+
+  bool empty() const { return !set_; }
+  bool has(StyleProp prop) const { return set_ >> prop & 1; }
+  int32_t get(StyleProp prop, int32_t otherwise) const { return has(prop) ? values_[prop] : otherwise; }
+  TBLOCK imageUrl;  // of the background
+
+ private:
+  void declare(TBLOCK name, TBLOCK value, uint32_t rank);
+
+  uint32_t set_ = 0;  // a bit for each property
+  std::array<int32_t, spCount> values_;
+  std::array<uint32_t, spCount> ranks_;
+};
+
+// Points of the sizes 1 to 7, or of "+1" and the like; `size` stays when the text is none.
 void ParseHtmlFontSize(TBLOCK text, int16_t& size);

@@ -21,91 +21,79 @@ TEST(HtmlStyle, ReadsDeclarations) {
   EXPECT_EQ(declarations("font-family:\"a;b\";x:1"), "font-family=\"a;b\"|x=1|");
   EXPECT_EQ(declarations(" 'margin;a:b:c' "), "margin=|a=b:c|");
   EXPECT_EQ(declarations("/* a:b"), "a=b|");
-
-  TBLOCK value;
-  EXPECT_TRUE(GetStyleProp(toBlock("color:red;Color:blue"), "COLOR", value));
-  EXPECT_EQ(value.view(), "red");
-  EXPECT_FALSE(GetStyleProp(toBlock("color:red"), "colo", value));
-  EXPECT_TRUE(value.empty());
-  EXPECT_TRUE(GetInlineStyleProp(toBlock("<p style='float:left'>"), "float", value));
-  EXPECT_EQ(value.view(), "left");
 }
 
-TEST(HtmlStyle, FindsColors) {
-  int32_t color = 5;
-  EXPECT_FALSE(GetStyleColor(toBlock("background:red"), color));
-  EXPECT_EQ(color, 5);
-  EXPECT_TRUE(GetStyleColor(toBlock("color:"), color));
-  EXPECT_EQ(color, 0);
-  GetTagColor(toBlock("<font color=red>"), color);
-  EXPECT_EQ(color, 0xFF0000);
-
+TEST(HtmlStyle, ReadsWhatDecidesOnVisibility) {
   const struct {
     const char* style;
-    int32_t color;
-    const char* url;
+    StyleProp prop;
+    int32_t value;
   } cases[] = {
-      {"background-image:url( \"x.png\" )", -2, "x.png"},
-      {"background-image:none;background-color:#000", 0, ""},
-      {"background:red", 0xFF0000, ""},
-      {"background:url('y.gif') no-repeat", -2, "y.gif"},
-      {"background:#fff no-repeat", -1, ""},
-      {"background:transparent", -1, ""},
-      {"background:#1e73be none repeat", -2, ""},
-      {"background-color:#1e73be !important", -2, ""},
-      {"background-color:rgba(0,0,0,.8)", -2, ""},
-      {"color:red", 5, ""},
+      {"color:red", spColor, 0xFF0000},
+      {"color:red;COLOR : Blue", spColor, 0x0000FF},
+      {"color:red;color:nonsense;color:", spColor, 0xFF0000},
+      {"color:red ! Important;color:blue", spColor, 0xFF0000},
+      {"color:/* x */red", spColor, 0xFF0000},
+      {"'color:red'", spColor, 0xFF0000},
+      {"color:red/* ;color:blue", spColor, 0xFF0000},
+      {"color:inherit", spColor, kSameColor},
+      {"background:red", spBackground, 0xFF0000},
+      {"background:#fff no-repeat", spBackground, 0xFFFFFF},
+      {"background:none", spBackground, kClearColor},
+      {"background:0 0 rgb(1, 2, 3)", spBackground, 0x010203},
+      {"background:rgb(1, 2, 3)", spImage, 0},
+      {"background:url('y.gif') no-repeat", spImage, 1},
+      {"background:red linear-gradient(red, blue)", spImage, 1},
+      {"background:var(--x)", spImage, 1},
+      {"background:url(x);background:red", spImage, 0},
+      {"background-image:none", spImage, 0},
+      {"background-image:url( \"x.png\" )", spImage, 1},
+      {"font-size:x-large", spFontSize, 24},
+      {"font-size:12px;font-size:px", spFontSize, 12},
+      {"font-size:0.04em", spFontSize, -4},
+      {"font-size:50%", spFontSize, -50},
+      {"font-size:.5px", spFontSize, 1},
+      {"font-size:100px", spFontSize, 72},
+      {"font:bold 12px/1.5 Arial", spFontSize, 12},
+      {"font:700 0/0 a", spFontSize, 0},
+      {"display:None", spDisplay, sdNone},
+      {"display:none;display:block", spDisplay, sdBlock},
+      {"display:none;display:-webkit-box", spDisplay, sdNone},
+      {"visibility:collapse", spInvisible, 1},
+      {"opacity:5%", spOpacity, 50},
+      {"left:-99em", spLeft, -1584},
+      {"left:-100%", spLeft, -1000},
+      {"max-height:.2px", spMaxHeight, 1},
+      {"margin:0 1px 2px -999px", spMarginLeft, -999},
+      {"margin:0 -999px", spMarginLeft, -999},
+      {"margin:-999px", spMarginLeft, -999},
+      {"transform:scale(0)", spMovedOff, 1},
+      {"transform:translateX(-9999px)", spMovedOff, 1},
+      {"clip:rect(1px 1px 1px 1px)", spClipped, 1},
+      {"clip-path:inset(10%)", spClipped, 0},
+      {"unicode-bidi:bidi-override", spOverride, 1},
   };
   for (const auto& c : cases) {
-    TBLOCK url;
-    color = 5;
-    GetStyleBackgroundColor(toBlock(c.style), color, url);
-    EXPECT_EQ(color, c.color) << c.style;
-    EXPECT_EQ(url.view(), c.url) << c.style;
+    std::string text = c.style;
+    Style style;
+    style.read(toBlock(text), 0);
+    EXPECT_TRUE(style.has(c.prop)) << c.style;
+    EXPECT_EQ(style.get(c.prop, 0), c.value) << c.style;
   }
-  TBLOCK url;
-  GetTagBackgroundColor(toBlock("<td bgcolor=red>"), color, url);
-  EXPECT_EQ(color, 0xFF0000);
-  GetTagBackgroundColor(toBlock("<td bgcolor=red background=a.gif>"), color, url);
-  EXPECT_EQ(color, -2);
-  EXPECT_EQ(url.view(), "a.gif");
+  Style style;
+  std::string none = "font-size:inherit;display:;height:x;width:1px 2px;colour:red;margin-top";
+  style.read(toBlock(none), 0);
+  EXPECT_TRUE(style.empty());
 }
 
 TEST(HtmlStyle, FindsFontSizes) {
-  constexpr int16_t unchanged = 99;
-  const struct {
-    const char* text;
-    int16_t size;
-  } styles[] = {
-      {"display:None;font-size:12px", 0},
-      {"display:none;display:block", unchanged},
-      {"font-size:0;font-size:16px", 16},
-      {"font-size:x-large", 24},
-      {"font-size:small", 12},
-      {"font-size:1.2em", 12},
-      {"font-size:1.25em", 13},
-      {"font-size:0.04em", 0},
-      {"font-size:.5", 1},
-      {"font-size:12,5pt", 12},
-      {"font-size:100px", 72},
-      {"font-size:-3px", 0},
-      {"font-size:50%", unchanged},
-      {"font-size:px", unchanged},
-      {"font-size:inherit", unchanged},
-      {"color:red", unchanged},
-  };
-  for (const auto& c : styles) {
-    int16_t size = unchanged;
-    GetStyleFontSize(toBlock(c.text), size);
-    EXPECT_EQ(size, c.size) << c.text;
-  }
   const struct {
     const char* text;
     int16_t size;
   } tags[] = {{"2", 10}, {"+1", 14}, {"-1", 10},  {"+0", 12}, {"9", 36},
               {"0", 7},  {"-5", 7},  {"abc", 99}, {"+", 99}};
   for (const auto& c : tags) {
-    int16_t size = unchanged;
+    int16_t size = 99;
     ParseHtmlFontSize(toBlock(c.text), size);
     EXPECT_EQ(size, c.size) << c.text;
   }

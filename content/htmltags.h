@@ -14,7 +14,13 @@ enum TagInfoFlag : uint32_t {
   tiSpace = 2,      // separates words
   tiLineBreak = 4,  // breaks the line
   tiNewLine = 8,    // starts a new line
+  tiEmpty = 16,     // nothing can stand in it
+  tiFormat = 32,    // formats text; goes on behind the end of the element that it stands in
+  tiTable = 64,     // a part of a table
+  tiScope = 128,    // what is open around it can't be closed in it
+  tiUnseen = 256,   // what stands in it isn't shown
 };
+inline constexpr uint32_t tiLayout = tiSpace | tiLineBreak | tiNewLine;
 
 struct TAGINFO {
   std::string_view name;     // upper case
@@ -58,7 +64,9 @@ enum : THTMLTAG {
   htForm = 38,
   htParam = 39,
   htPre = 40,
+  htDd = 41,
   htH2 = 42,
+  htDt = 43,
   htH1 = 44,
   htScript = 45,
   htH3 = 46,
@@ -66,6 +74,7 @@ enum : THTMLTAG {
   htMap = 48,
   htSelect = 49,
   htBase = 50,
+  htOl = 52,
   htEmbed = 53,
   htObject = 54,
   htExtension = 56,  // any name that begins with "x-"
@@ -80,6 +89,7 @@ enum : THTMLTAG {
   htCf = 94,  // any name that begins with "cf"
   htThead = 95,
   htTfoot = 96,
+  htBdo = 101,
   htButton = 102,
   htText = 116,
   htImage = 117,
@@ -91,3 +101,5 @@ inline constexpr CharTable<uint8_t> tagNameFold = chartab::shifted(chartab::iden
 
 // The tag of that name, or htUnknown.
 THTMLTAG FindHtmlTag(TBLOCK name);
+// Flags of elements that came later than the table, such as ARTICLE; 0 for a name that browsers don't know.
+uint32_t NewTagFlags(TBLOCK name);

@@ -37,40 +37,62 @@ bool THTMLCONTEXT::appendText(TBLOCK more) {
   return true;
 }
 
+void THTMLCONTEXT::turnText(uint32_t turns) {
+  for (; turnStarts.size() > turns; turnStarts.pop_back())
+    std::reverse(writable(text.ptr) + turnStarts.back(), writable(text.end()));
+  turnStarts.resize(turns, text.len);
+}
+
+void THTMLCONTEXT::breakLine() {
+  turnText(0);
+  appendText(crlfBlock);
+}
+
 void THTMLCONTEXT::doSpaceAndLine() {
   if (flags & hcfPendingLine)
-    appendText(crlfBlock);
+    breakLine();
   else if (flags & hcfPendingSpace)
     appendText(toBlock(" "));
   setFlag(hcfPendingLine | hcfPendingSpace, false);
 }
 
+void THTMLCONTEXT::partText(uint32_t layout) {
+  if (layout & tiNewLine) {
+    breakLine();
+    setFlag(hcfPendingSpace | hcfPendingLine, false);
+  }
+  if (layout & tiLineBreak) setFlag(hcfPendingLine, true);
+  if (layout & tiSpace) setFlag(hcfPendingSpace, true);
+  if (layout) setFlag(hcfWord, false);
+}
+
 void THTMLCONTEXT::doText(const THITEM& item) {
   const TBLOCK run = item.text;
   if (run.empty()) return;
-  const bool invisible = flags & hcfInvisibleChars;
-  const bool useless = flags & hcfWord && textFontSize > kWordFont && fontSize >= 0 &&
+  const Look& look = elements.look();
+  const int16_t fontSize = look.fontSize;
+  const bool isBlank = item.flags & hifWhiteSpace;
+  const bool invisible = !look.isSeen();
+  setFlag(hcfInvisibleChars, invisible);
+  const bool useless = !invisible && flags & hcfWord && textFontSize > kWordFont &&
                        (fontSize <= kUselessFont || (fontSize <= kUselessLetterFont && run.len == 1));
   setFlag(hcfUselessChars, useless);
 
-  if (!useless && (!invisible || item.flags & hifWhiteSpace || flags & hcfAnchor)) {
+  if (!useless && (!invisible || (isBlank && !look.isGone && fontSize > 1))) {
     doSpaceAndLine();
+    turnText(look.turns);
     const bool shown = appendText(run);
     setFlag(hcfEmptyLink, false);
     if (!run.all(bitWhite)) setFlag(flags & hcfAnchor ? hcfNotEmpty : hcfNotEmpty | hcfNoLinkText, true);
-    setFlag(hcfWord, run.back() != ' ' && run.back() != '~');
+    setFlag(hcfWord, run.back() != ' ');
     markCharCount += static_cast<uint32_t>(std::ranges::count(run, 0x7F));
     if (fontSize == kSmallFont && textFontSize == kSmallFont)
       for (TBLOCK rest = run; !nextWord(rest, bitWordSep).empty();) ++smallWordCount;
     textFontSize = fontSize;
-    if (shown) addItemLinks(text.from(text.len - run.len));
+    if (shown && !look.turns) addItemLinks(text.from(text.len - run.len));
   }
   if (invisible && run.len > 1) addInvisible(run);
-  if (useless) {
-    if (run.front() != ' ') uselessAlphaCount += countLetters(run);
-    appendText(toBlock("~"));
-    setFlag(hcfEmptyLink, false);
-  }
+  if (useless && run.front() != ' ') uselessAlphaCount += countLetters(run);
   if (fontSize > 0 && fontSize <= kTinyFont) tinyAlphaCount += countLetters(run);
 }
 

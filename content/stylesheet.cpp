@@ -3,30 +3,78 @@
 #include <algorithm>
 #include <string_view>
 
+#include "content/cssnumber.h"
 #include "content/htmlcontext.h"
-#include "content/htmlstyle.h"
 #include "content/tagparams.h"
+#include "core/byteset.h"
+#include "core/compare.h"
 #include "core/runs.h"
 
 namespace {
 
 constexpr size_t kStyleTextLimit = 1024;
-constexpr int32_t kUncertain = -2;
+constexpr uint32_t kMaxRules = 20'000;     // of one body
+constexpr uint32_t kMaxLooks = 1'000'000;  // at elements, for selectors that name several
+constexpr int32_t kScreenWidth = 1000;     // and height
 
-bool isCombinator(uint8_t c) {
-  return c == ' ' || c == '+' || c == '>';
+// Whether a list of names, parted by blanks, has each name of a list parted by dots.
+bool hasClasses(TBLOCK list, TBLOCK wanted) {
+  for (TBLOCK name; !(name = TBLOCK::BlockBeforeChar(wanted, '.')).empty();) {
+    TBLOCK rest = list, next;
+    while (!(next = nextWord(rest, bitWhiteSpace)).empty() && !TBLOCK::EqualFolded(next, name)) {
+    }
+    if (next.empty()) return false;
+  }
+  return true;
 }
 
-bool beginsPart(uint8_t c) {
-  return c == '.' || c == '#';
+// Whether a condition like "max-width:600px" holds on a screen.
+bool holdsOnScreen(TBLOCK feature) {
+  TBLOCK value = feature;
+  const TBLOCK name = TBLOCK::BlockBeforeChar(value, ':', true);
+  const bool isLeast = TBLOCK::IsBlockPrefixedByStr(name, "min-"),
+             isMost = TBLOCK::IsBlockPrefixedByStr(name, "max-");
+  const auto number = cutCssNumber(value);
+  if (!number || !(isLeast || isMost || TBLOCK::BlockContainsStr(name, "-min-")))
+    return isAnyOf(value.trimmed(), {"light", "landscape", "hover", "fine"});
+  int32_t size = containsAny(name, {"width", "height"}) ? kScreenWidth : 1;
+  if (number->hasUnit("em") || number->hasUnit("rem")) size /= 16;
+  if (number->hasUnit("dpi")) size = 96;
+  return isMost ? number->thousandths >= size * 1000 : number->thousandths <= size * 1000;
 }
 
-// Removes the rest of a text from the first byte that fits on; false without one.
-template <class Fits>
-bool dropFrom(TBLOCK& text, Fits fits) {
-  TBLOCK rest = text;
-  text = cutBefore(rest, fits).trimmed();
-  return !rest.empty();
+// Whether one of several media queries fits a screen.
+bool isForScreen(TBLOCK queries) {
+  while (!queries.empty()) {
+    TBLOCK query = TBLOCK::BlockBeforeChar(queries, ',', true);
+    bool fits = true, isNegated = false;
+    while (!query.empty()) {
+      if (query.front() == '(') {
+        query.advance(1);
+        fits &= holdsOnScreen(TBLOCK::BlockBeforeChar(query, ')', true));
+      } else {
+        const TBLOCK word =
+            cutBefore(query, [](uint8_t c) { return BitChars[c] & (bitWhiteSpace | bitParenthesis); });
+        if (TBLOCK::BlockCompareStr(word, "not"))
+          isNegated = true;
+        else
+          fits &= isAnyOf(word, {"only", "and", "all", "screen"});
+      }
+      query = query.leftTrimmed();
+    }
+    if (fits != isNegated) return true;
+  }
+  return false;
+}
+
+// Whether the rules in the block of an at-rule count.
+bool hasRules(TBLOCK atRule) {
+  const TBLOCK name =
+      cutBefore(atRule, [](uint8_t c) { return BitChars[c] & (bitWhiteSpace | bitParenthesis); });
+  if (TBLOCK::BlockCompareStr(name, "@media")) return isForScreen(atRule.trimmed());
+  if (TBLOCK::BlockCompareStr(name, "@supports"))
+    return !TBLOCK::IsBlockPrefixedByStr(atRule.trimmed(), "not");
+  return TBLOCK::BlockCompareStr(name, "@layer");
 }
 
 int32_t countWords(TBLOCK text) {
@@ -64,110 +112,156 @@ TBLOCK cutBlock(TBLOCK& text) {
 }  // namespace
 
 TSTYLEITEM::TSTYLEITEM(TBLOCK selector) {
-  selector = selector.trimmed();
-  if (dropFrom(selector, isCombinator)) flags |= ssfMulti;
-  if (dropFrom(selector, [](uint8_t c) { return c == ':'; })) flags |= ssfPseudo;
-  while (!selector.empty()) {
-    const uint8_t* next = std::find_if(selector.begin() + 1, selector.end(), beginsPart);
-    const TBLOCK part = selector.first(static_cast<uint32_t>(next - selector.begin()));
-    setSelector(part);
-    selector.advance(part.len);
+  constexpr ByteSet nameEnd(" >+~.#:[*("sv);
+  const auto isGap = [](uint8_t c) { return c == ' ' || c == '>'; };
+  parts.emplace_back();
+  for (TBLOCK rest = selector.trimmed(); !rest.empty();) {
+    if (isGap(rest.front())) {
+      const TBLOCK gap = cutBefore(rest, [&](uint8_t c) { return !isGap(c); });
+      parts.back().isParent = gap.find('>') >= 0;
+      parts.emplace_back();
+      continue;
+    }
+    const uint8_t mark = nameEnd.has(rest.front()) ? rest.front() : 0;
+    if (mark) rest.advance(1);
+    const TBLOCK name = cutBefore(rest, nameEnd);
+    TagNames& names = parts.back().names;
+    if (!mark && !name.empty())
+      names.tag = name;
+    else if (mark == '#' && !name.empty())
+      names.id = name;
+    else if (mark == '.' && !name.empty())
+      names.classes = names.classes.empty() ? name : TBLOCK::between(names.classes.ptr, name.end());
+    else if (mark != '*' && !(mark == ':' && TBLOCK::BlockCompareStr(name, "link"))) {
+      parts.clear();
+      return;
+    }
   }
+  // All elements stand in this one.
+  if (parts.size() > 1 && TBLOCK::BlockCompareStr(parts.front().names.tag, "html"))
+    parts.erase(parts.begin());
 }
 
-void TSTYLEITEM::setSelector(TBLOCK part) {
-  while (!part.empty() && (part.front() == ',' || BitChars[part.front()] & (bitSemicolon | bitWhiteSpace)))
-    part.advance(1);
-  if (part.empty()) return;
-  switch (part.front()) {
-    case '#':
-      id = part.from(1);
-      break;
-    case '.':
-      className = part.from(1);
-      break;
-    case ':':
-    case '@':
-      break;
-    default:
-      if (const THTMLTAG named = FindHtmlTag(part); named != htUnknown) tag = named;
+uint32_t TSTYLEITEM::specificity() const {
+  uint32_t idCount = 0, classCount = 0, tagCount = 0;
+  for (const Part& part : parts) {
+    idCount += !part.names.id.empty();
+    tagCount += !part.names.tag.empty();
+    if (!part.names.classes.empty())
+      classCount += 1 + static_cast<uint32_t>(std::ranges::count(part.names.classes, '.'));
   }
+  return std::min(idCount, 7u) << 7 | std::min(classCount, 15u) << 3 | std::min(tagCount, 7u);
 }
 
-TSTYLEITEMVECT::Looks* TSTYLEITEMVECT::Names::find(TBLOCK name) {
+bool TSTYLEITEM::Part::fits(const TagNames& element) const {
+  return (names.tag.empty() || TBLOCK::EqualFolded(names.tag, element.tag)) &&
+         (names.id.empty() || TBLOCK::EqualFolded(names.id, element.id)) &&
+         hasClasses(element.classes, names.classes);
+}
+
+TSTYLEITEMVECT::Entry* TSTYLEITEMVECT::Names::find(TBLOCK name) {
   const int64_t at = index.find(name, false, static_cast<uint32_t>(entries.size()),
                                 [this](uint32_t i) { return entries[i].name; });
-  return at < 0 ? nullptr : &entries[static_cast<size_t>(at)].looks;
+  return at < 0 ? nullptr : &entries[static_cast<size_t>(at)];
 }
 
-void TSTYLEITEMVECT::add(const TSTYLEITEM& rule) {
-  ++count_;
-  const auto addTo = [&](Looks& looks) {
-    auto look = std::ranges::find(looks, rule.tag, &Look::tag);
-    if (look == looks.end()) look = looks.insert(look, Look{rule.tag, {}});
-    const int32_t values[] = {rule.color, rule.bgColor, rule.fontSize};
-    for (size_t i = 0; i < std::size(values); ++i)
-      if (values[i] != -1) look->setters[i] = {rule.flags ? kUncertain : values[i], count_};
-  };
-  const auto addToName = [&](Names& names, TBLOCK name) {
-    if (!names.find(name)) names.entries.push_back({name, {}});
-    addTo(*names.find(name));
-  };
-  if (rule.className.empty())
-    addTo(tags_);
-  else
-    addToName(classes_, rule.className);
-  if (!rule.id.empty()) addToName(ids_, rule.id);
+void TSTYLEITEMVECT::add(const TSTYLEITEM& selector, const Style& declared) {
+  if (declared.empty() || selector.parts.empty() || count_ == kMaxRules) return;
+  const uint32_t rank = selector.specificity() << 20 | ++count_;
+  const TagNames& last = selector.parts.back().names;
+  TBLOCK classes = last.classes;
+  const TBLOCK className = TBLOCK::BlockBeforeChar(classes, '.');
+  const TBLOCK name = !last.id.empty()     ? last.id
+                      : !className.empty() ? className
+                      : last.tag.empty()   ? toBlock("*")
+                                           : last.tag;
+  Names& names = !last.id.empty() ? ids_ : !className.empty() ? classes_ : tags_;
+  if (!names.find(name)) names.entries.push_back({name, {}, {}});
+  Entry& entry = *names.find(name);
+  const bool isShort = selector.parts.size() == 1 && classes.empty() &&
+                       !last.id.empty() + !className.empty() + !last.tag.empty() <= 1;
+  if (!isShort) entry.longer.push_back({selector, {}});
+  (isShort ? entry.style : entry.longer.back().style).add(declared, rank);
 }
 
-void TSTYLEITEMVECT::getValues(THTMLTAG tag, TBLOCK className, TBLOCK id, int32_t& color, int32_t& bgColor,
-                               int16_t& fontSize) {
-  // Takes the values of those rules that were given last, for this tag or for any.
-  const auto apply = [&](const Looks& looks, bool any) {
-    std::array<Setter, 3> last{};
-    for (const Look& look : looks) {
-      if (look.tag != tag && !(any && look.tag == htUnknown)) continue;
-      for (size_t i = 0; i < last.size(); ++i)
-        if (look.setters[i].order > last[i].order) last[i] = look.setters[i];
+bool TSTYLEITEMVECT::fits(const TSTYLEITEM& selector, const TagNames& element,
+                          const std::vector<Element>& outer) {
+  if (!selector.parts.back().fits(element)) return false;
+  size_t place = outer.size();
+  for (size_t i = selector.parts.size() - 1; i-- > 0;) {
+    const TSTYLEITEM::Part& part = selector.parts[i];
+    for (bool fits = false; !fits;) {
+      if (!place) return false;
+      const TagNames& names = outer[--place].names;
+      looks_ += 1 + names.classes.len / 64;
+      fits = looks_ < kMaxLooks && part.fits(names);
+      if (!fits && (part.isParent || looks_ >= kMaxLooks)) return false;
     }
-    if (last[0].order) color = last[0].value;
-    if (last[1].order) bgColor = last[1].value;
-    if (last[2].order) fontSize = static_cast<int16_t>(last[2].value);
-  };
-  apply(tags_, false);
-  if (const Looks* looks = className.empty() ? nullptr : classes_.find(className)) apply(*looks, true);
-  if (const Looks* looks = id.empty() ? nullptr : ids_.find(id)) apply(*looks, true);
+  }
+  return true;
 }
 
-void THTMLCONTEXT::parseStyle(TBLOCK element) {
-  if (!TBLOCK::IsBlockPrefixedByStr(element, "<style")) return;
-  TBLOCK body = splitAt(splitAt(element, ">").behind, "</style>").before;
+void TSTYLEITEMVECT::find(const TagNames& element, const std::vector<Element>& outer, Style& style) {
+  const auto addRules = [&](Names& names, TBLOCK name) {
+    const Entry* const entry = names.find(name);
+    if (!entry) return;
+    style.add(entry->style);
+    for (const Rule& rule : entry->longer) {
+      if (++looks_ >= kMaxLooks) return;
+      if (fits(rule.selector, element, outer)) style.add(rule.style);
+    }
+  };
+  addRules(tags_, toBlock("*"));
+  addRules(tags_, element.tag);
+  if (!element.id.empty()) addRules(ids_, element.id);
+  TBLOCK classes = element.classes;
+  for (TBLOCK name; !(name = nextWord(classes, bitWhiteSpace)).empty();) addRules(classes_, name);
+}
+
+void THTMLCONTEXT::parseStyle(const THITEM& element) {
+  TBLOCK value;
+  if (GetTagParamValue(element, "media", value) && !isForScreen(value)) return;
+  if (GetTagParamValue(element, "type", value) && !TBLOCK::BlockCompareStr(value, "text/css")) return;
+  TBLOCK body = splitAt(splitAt(element.text, ">").behind, "</style").before;
   body = DecodeBlockEntities(body);
-  if (body.view().starts_with("<!--")) body = splitAt(body.from(4), "-->").before;
-  // The rules may be elsewhere, or were commented out by an editor.
-  if (TBLOCK::BlockContainsStr(body, ".css") || TBLOCK::IsBlockPrefixedByStr(body, "{cke_protected}")) return;
+  // More rules may be elsewhere, or were commented out by an editor: then there is nothing to measure.
+  const bool isPart =
+      TBLOCK::BlockContainsStr(body, ".css") || TBLOCK::IsBlockPrefixedByStr(body, "{cke_protected}");
+  const int32_t valueBefore = styleValue;
+  const size_t textBefore = styleText.size();
+  BlankComments(body);
+  for (const std::string_view mark : {"<!--", "-->"})
+    if (const size_t at = body.view().find(mark); at != std::string_view::npos)
+      std::fill_n(writable(body.ptr) + at, mark.size(), ' ');
 
   while (!body.empty()) {
     const Split rule = splitAt(body, "{");
     const Split block = splitAt(rule.behind, "}");
-    const bool commented = splitAt(rule.before, "/*").found;
-    const TBLOCK selectors = (commented ? splitAt(rule.before, "*/").behind : rule.before).trimmed();
+    TBLOCK selectors = rule.before;
+    while (!selectors.empty() && (selectors.front() == '}' || selectors.front() == ' ')) selectors.advance(1);
+    selectors = selectors.rightTrimmed();
     const TBLOCK declarations = block.before.trimmed();
     if (!block.found) {
       styleValue += countWords(trimToLetters(selectors)) + countWords(trimToLetters(declarations));
       break;
     }
+    // Such as "@import x;", in front of a rule.
+    if (const size_t end = selectors.view().rfind(';'); end != std::string_view::npos)
+      selectors = selectors.from(static_cast<uint32_t>(end) + 1).leftTrimmed();
     body = block.behind;
     if (selectors.find('@') >= 0 && declarations.find('{') >= 0) {
-      // Rules for some devices only, such as phones or printers.
       body = rule.behind;
-      styleValue -= countWords(selectors) + countWords(cutBlock(body));
+      styleValue -= countWords(selectors);
+      if (!hasRules(selectors)) styleValue -= countWords(cutBlock(body));
       continue;
     }
     if (selectors.empty() || declarations.find(':') < 0) continue;
     styleValue -= countWords(selectors) + countWords(declarations);
     parseStyleBlock(selectors, declarations);
   }
+  if (!isPart) return;
+  styleValue = valueBefore;
+  styleText.resize(textBefore);
 }
 
 void THTMLCONTEXT::parseStyleBlock(TBLOCK selectors, TBLOCK declarations) {
@@ -177,32 +271,13 @@ void THTMLCONTEXT::parseStyleBlock(TBLOCK selectors, TBLOCK declarations) {
     TBLOCK::AppendBlockToStr(declarations, styleText);
     styleText += "} ";
   }
-  const StyleProps style(declarations);
-  int32_t ruleColor = -1, ruleBgColor = -1;
-  int16_t ruleFontSize = -1;
-  TBLOCK imageUrl;
-  GetStyleColor(style, ruleColor);
-  GetStyleBackgroundColor(style, ruleBgColor, imageUrl);
-  GetStyleFontSize(style, ruleFontSize);
-  while (!selectors.empty()) {
-    const TBLOCK selector = TBLOCK::BlockBeforeChar(selectors, ',', true);
-    if (selector.empty() || selector.find('@') >= 0) continue;
-    TSTYLEITEM rule(selector);
-    rule.color = ruleColor;
-    rule.bgColor = ruleBgColor;
-    rule.fontSize = ruleFontSize;
-    styles.add(rule);
-  }
-  if (ruleBgColor == -2 && IsAbsoluteUrl(imageUrl)) {
-    images.add(imageUrl, {}, {});
+  Style style;
+  style.read(declarations, 0);
+  while (!selectors.empty())
+    if (const TBLOCK selector = TBLOCK::BlockBeforeChar(selectors, ',', true); selector.find('@') < 0)
+      styles.add(TSTYLEITEM(selector), style);
+  if (IsAbsoluteUrl(style.imageUrl)) {
+    images.add(style.imageUrl, {}, {});
     ++imageCount;
   }
-}
-
-void THTMLCONTEXT::getStyleValues(const THITEM& tag, int32_t& tagColor, int32_t& tagBgColor,
-                                  int16_t& tagFontSize) {
-  TBLOCK className, id;
-  if (styles.hasClasses()) GetTagParamValue(tag, "class", className);
-  if (styles.hasIds()) GetTagParamValue(tag, "id", id);
-  styles.getValues(tag.tag, className, id, tagColor, tagBgColor, tagFontSize);
 }

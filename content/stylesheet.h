@@ -1,61 +1,57 @@
-// The rules of STYLE elements: colours and font sizes by tag, class and id.
+// The rules of STYLE elements: what they say of the elements that their selectors name.
 #pragma once
 
 #include <array>
 #include <vector>
 
-#include "content/htmllexer.h"
+#include "content/elementstack.h"
+#include "content/htmlstyle.h"
 #include "core/tblock.h"
 #include "core/uniqueindex.h"
 
-inline constexpr uint32_t ssfMulti = 1;   // the selector had a combinator
-inline constexpr uint32_t ssfPseudo = 2;  // or a pseudo-class
-
-// One rule for one selector. Colours and sizes: -1 not set; bgColor -2 a background image.
+// One selector, from the outermost element that it names on.
 struct TSTYLEITEM {
-  explicit TSTYLEITEM(TBLOCK selector);
-  void setSelector(TBLOCK part);
+  // What it says of an element: "td.note" or "#top".
+  struct Part {
+    TagNames names;         // empty ones fit any
+    bool isParent = false;  // of the element of the next part, not only somewhere around it
+    bool fits(const TagNames& element) const;
+  };
 
-  THTMLTAG tag = htUnknown;  // htUnknown: any
-  TBLOCK className, id;
-  int32_t color = -1, bgColor = -1;
-  int16_t fontSize = -1;
-  uint32_t flags = 0;
+  // Without parts when it isn't understood, or names no element as it is at first.
+  explicit TSTYLEITEM(TBLOCK selector);
+  uint32_t specificity() const;
+
+  std::vector<Part> parts;
 };
 
-// The rules of a body. Of rules for the same tags only the last to set a value counts, so no more is kept and
-// a tag finds its values at once, however many rules there are.
+// The rules of a body, found by a name in the last part of their selectors. Rules for all elements of a name
+// are kept as one; how often longer selectors are looked at is limited.
 class TSTYLEITEMVECT {
  public:
-  void add(const TSTYLEITEM& rule);
+  void add(const TSTYLEITEM& selector, const Style& declared);
   void clear() { *this = {}; }
-  // Overwrites the values that rules set for such a tag; -2 where it is uncertain whether a rule applies.
-  void getValues(THTMLTAG tag, TBLOCK className, TBLOCK id, int32_t& color, int32_t& bgColor,
-                 int16_t& fontSize);
-  bool hasClasses() const { return !classes_.entries.empty(); }
-  bool hasIds() const { return !ids_.entries.empty(); }
+  bool empty() const { return !count_; }
+  // Adds what the rules say of an element that opens in others.
+  void find(const TagNames& element, const std::vector<Element>& outer, Style& style);
 
  private:
-  struct Setter {
-    int32_t value = 0;
-    uint32_t order = 0;  // place of its rule among all, from 1; 0: none
+  struct Rule {
+    TSTYLEITEM selector;
+    Style style;
   };
-  struct Look {
-    THTMLTAG tag;
-    std::array<Setter, 3> setters;  // of colour, background and font size
+  struct Entry {
+    TBLOCK name;
+    Style style;
+    std::vector<Rule> longer;
   };
-  using Looks = std::vector<Look>;  // one for each tag that the rules name
   struct Names {
-    struct Entry {
-      TBLOCK name;
-      Looks looks;
-    };
     std::vector<Entry> entries;
     UniqueIndex index;
-    Looks* find(TBLOCK name);
+    Entry* find(TBLOCK name);
   };
+  bool fits(const TSTYLEITEM& selector, const TagNames& element, const std::vector<Element>& outer);
 
-  Looks tags_;  // of rules without a class
-  Names classes_, ids_;
-  uint32_t count_ = 0;
+  Names tags_, classes_, ids_;
+  uint32_t count_ = 0, looks_ = 0;
 };

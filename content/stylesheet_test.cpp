@@ -1,103 +1,151 @@
 #include "content/stylesheet.h"
 
-#include <gtest/gtest.h>
-
-#include <array>
 #include <chrono>
-#include <deque>
-#include <string>
 
-#include "content/htmlcontext.h"
+#include "content/testhtml.h"
 
 namespace {
 
-constexpr int32_t unset = 7;
-
-class StyleSheet : public testing::Test {
+class StyleSheet : public HtmlTest {
  protected:
-  void read(std::string text) { context.parseStyle(toBlock(texts_.emplace_back(std::move(text)))); }
-  // Colour, background and font size of a tag.
-  std::array<int32_t, 3> values(const char* text) {
-    HtmlCursor cursor(toBlock(text));
-    THITEM tag;
-    GetFirstHtmlItem(cursor, tag);
-    int32_t color = unset, bgColor = unset;
-    int16_t fontSize = unset;
-    context.getStyleValues(tag, color, bgColor, fontSize);
-    return {color, bgColor, fontSize};
+  // What is left of a body when a sheet hides some of it.
+  std::string shown(const std::string& sheet, const std::string& body, const std::string& attributes = "") {
+    return parse("<style" + attributes + ">" + sheet + "</style>" + body);
   }
-  int32_t color(const char* text) { return values(text)[0]; }
-
-  THTMLCONTEXT context;
-
- private:
-  std::deque<std::string> texts_;  // the rules view them
 };
 
-TEST_F(StyleSheet, SelectsByTagClassAndId) {
-  read("<style>p{color:#ffffff;font-size:0}</style>");
-  EXPECT_EQ(values("<p>"), (std::array<int32_t, 3>{0xFFFFFF, unset, 0}));
-  EXPECT_EQ(values("<b>"), (std::array<int32_t, 3>{unset, unset, unset}));
-  EXPECT_EQ(context.styleValue, -6);
-  EXPECT_EQ(context.styleText, "p{color:#ffffff;font-size:0} ");
-
-  read(
-      "<style>.x{color:#000001} div.x{color:#000002} .x{background:#000003} #i{color:#000004} h1, "
-      "h2,@x{color:#5}");
-  EXPECT_EQ(color("<span class=\"X\">"), 1);
-  EXPECT_EQ(values("<div class=x>"), (std::array<int32_t, 3>{2, 3, unset}));
-  EXPECT_EQ(color("<span class=\"x y\">"), unset);
-  EXPECT_EQ(color("<p class=x>"), 1);
-  EXPECT_EQ(color("<p class=x id=I>"), 4);
-  EXPECT_EQ(color("<h2>"), 0x505050);
-  // The last rule decides, for the tag or for any.
-  read("<style>.x{color:#000006}</style>");
-  EXPECT_EQ(color("<div class=x>"), 6);
+TEST_F(StyleSheet, SelectsElements) {
+  const std::string body =
+      "<div class=\"a b\" id=X><p class=c>1</p><i><p>2</p></i></div><p class=b>3</p><zz>4</zz><b "
+      "class=C>5</b>";
+  const struct {
+    const char *selector, *shown;
+  } cases[] = {
+      {"p", "45"},
+      {"ZZ", "1235"},
+      {".c", "2 3 4"},
+      {".a", "345"},
+      {".a.b", "345"},
+      {".a.c", "12345"},
+      {"p.b", "1245"},
+      {"div.b, zz", "35"},
+      {"#x", "345"},
+      {"div p", "345"},
+      {"div>p", "2345"},
+      {"div > i p", "1345"},
+      {"i > .c", "12345"},
+      {"html body .a p", "345"},
+      {"body > p", "1245"},
+      {"* p", "45"},
+      {"*", ""},
+      {"p:link", "45"},
+      {"p:hover", "12345"},
+      {"p::before", "12345"},
+      {"p+p", "12345"},
+      {"p[x]", "12345"},
+      {"p, p:hover", "45"},
+  };
+  for (const auto& c : cases) {
+    std::string text = shown(std::string(c.selector) + "{display:none}", body);
+    std::erase_if(text, [](char ch) { return ch == '\r' || ch == '\n'; });
+    std::string expected = c.shown;
+    std::erase(expected, ' ');
+    EXPECT_EQ(text, expected) << c.selector;
+  }
 }
 
-TEST_F(StyleSheet, PassesOverRulesForSomeDevices) {
-  read("<style>@media print{b{color:#1}p{color:#2}} p{color:#000003} @media(x){a{}i{color:#4}</style>");
-  EXPECT_EQ(color("<p>"), 3);
-  EXPECT_EQ(color("<b>"), unset);
-  EXPECT_EQ(color("<i>"), unset);
-  EXPECT_EQ(context.styleValue, -17);
-  read("<style>@media print{}b{color:#000005}");
-  EXPECT_EQ(color("<b>"), 5);
+TEST_F(StyleSheet, LetsTheStrongestRuleCount) {
+  const struct {
+    const char *sheet, *style;
+    bool isShown;
+  } cases[] = {
+      {"p{display:none}p{display:block}", "", true},
+      {".c{display:none}p{display:block}", "", false},
+      {"#i{display:block}p.c{display:none}", "", true},
+      {"p{display:none!important}.c{display:block}", "", false},
+      {".c{display:none}", "display:block", true},
+      {".c{display:none!important}", "display:block", false},
+      {".c{display:none!important}", "display:block!important", true},
+      {".c{display:none}.d{display:block}", "", true},
+      {".d{display:block}.c{display:none}", "", false},
+  };
+  for (const auto& c : cases) {
+    const std::string body = std::string("<p class='c d' id=i style='") + c.style + "'>x</p>";
+    EXPECT_EQ(shown(c.sheet, body).find('x') != std::string::npos, c.isShown) << c.sheet << c.style;
+  }
 }
 
-TEST_F(StyleSheet, IsUncertainAboutCombinedSelectors) {
-  read("<style><!-- div p{color:red} a:hover{color:red;background:red} --></style>");
-  EXPECT_EQ(color("<div>"), -2);
-  EXPECT_EQ(color("<p>"), unset);
-  EXPECT_EQ(values("<a>"), (std::array<int32_t, 3>{-2, -2, unset}));
+TEST_F(StyleSheet, KnowsWhichRulesAreForAScreen) {
+  const struct {
+    const char* sheet;
+    bool hides;
+    const char* attributes = "";
+  } cases[] = {
+      {"p{display:none}", false, " media=print"},
+      {"p{display:none}", true, " media='print, screen'"},
+      {"p{display:none}", false, " type=text/plain"},
+      {"@media print{b{}p{display:none}}", false},
+      {"@media screen{b{}p{display:none}}", true},
+      {"@media screen{b{}}p{display:none}", true},
+      {"@media only screen and (max-width:600px){p{display:none}}", false},
+      {"@media (min-width:1em) and (max-width:2000px){p{display:none}}", true},
+      {"@media not print{p{display:none}}", true},
+      {"@media not all{p{display:none}}", false},
+      {"@media (prefers-color-scheme:dark){p{display:none}}", false},
+      {"@media (-webkit-min-device-pixel-ratio:0){p{display:none}}", true},
+      {"@supports (display:grid){p{display:none}}", true},
+      {"@supports not (display:grid){p{display:none}}", false},
+      {"@keyframes x{p{display:none}}", false},
+      {"@import 'x'; p{display:none}", true},
+      {"@font-face{font-family:x} p{display:none}", true},
+      {"/* { a.css */ p/* } */{display:none}", true},
+      {"<!-- b{} --> p{display:none}", true},
+  };
+  for (const auto& c : cases)
+    EXPECT_EQ(shown(c.sheet, "<p>x", c.attributes).find('x') == std::string::npos, c.hides) << c.sheet;
+  EXPECT_EQ(parse("<p>x</p>y<style>p{display:none}"), "y");  // a sheet also counts for what stands before it
 }
 
 TEST_F(StyleSheet, CollectsBackgroundImages) {
-  read(
-      "<style>b{background:url(//www.a.example/x.gif)} p{background:url(img/x.gif)} "
-      "i{background:url(//cdn/x.gif)}");
+  shown(
+      "b{background:url(//www.a.example/x.gif)} p{background:url(img/x.gif)} i{background:url(//cdn/x.gif)}",
+      "");
   EXPECT_EQ(context.imageCount, 1u);
   EXPECT_EQ(context.images.count(), 1u);
-  EXPECT_EQ(values("<p>")[1], -2);
 }
 
 TEST_F(StyleSheet, MeasuresHiddenWords) {
-  read("<style>@import url(a.css); p{color:red}</style>");
-  EXPECT_EQ(context.styleValue, 0);
-  read("<style>/* {} */ p{} hidden words here</style>");
-  EXPECT_EQ(context.styleValue, 3);
-  EXPECT_EQ(color("<p>"), unset);
-  read("<style>i{color:red;" + std::string(1100, 'x') + "} b{color:red}");
-  EXPECT_EQ(color("<i>"), 0xFF0000);
+  const struct {
+    const char *sheet, *text;
+    int32_t value;
+  } cases[] = {
+      {"p{color:#ffffff;font-size:0}", "p{color:#ffffff;font-size:0} ", -6},
+      {"@import url(a.css); p{color:red}", "", 0},
+      {"/* {} */ p{} hidden words here", "", 3},
+      {"@media print{b{color:#1}p{color:#2}} p{color:#000003} @media(x){a{}i{color:#4}", "p{color:#000003} ",
+       -17},
+  };
+  for (const auto& c : cases) {
+    shown(c.sheet, "");
+    EXPECT_EQ(context.styleValue, c.value) << c.sheet;
+    EXPECT_EQ(context.styleText, c.text) << c.sheet;
+  }
+  shown("i{color:red;" + std::string(1100, 'x') + "} b{color:red}", "");
   EXPECT_EQ(context.styleText, "b{color:red} ");
 }
 
+// Each took minutes if a tag looked at all rules.
 TEST_F(StyleSheet, StaysFastWithManyRules) {
-  std::string sheet = "<style>";
-  for (int i = 0; i < 40000; ++i) sheet += ".c" + std::to_string(i) + "{color:red}";
-  read(sheet);
+  const auto numbered = [](const char* before, const char* after, int count) {
+    std::string text;
+    for (int i = 0; i < count; ++i) text += before + std::to_string(i) + after;
+    return text;
+  };
   const auto start = std::chrono::steady_clock::now();
-  for (int i = 0; i < 170000; ++i) ASSERT_EQ(color("<b class=c39999>"), 0xFF0000);
+  shown(numbered(".c", "{color:red}", 40'000), repeated("<b class=c19999>", 2'000'000));
+  shown(numbered("#i", " .c{color:red}", 40'000), repeated("<b class=c>", 1'000'000));
+  shown(numbered(".c", " i{color:red}", 40'000),
+        "<b class='" + numbered("d", " ", 100'000) + "'>" + repeated("<i></i>", 1'000'000));
   EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(20));
 }
 

@@ -15,33 +15,13 @@ TBLOCK valueOf(const THITEM& tag, std::string_view attribute) {
   return value;
 }
 
-// --- Formatting ---
-
-void push(THTMLCONTEXT& context, const THITEM& tag) {
-  context.pushTag(tag);
-}
-
-void pop(THTMLCONTEXT& context, const THITEM& tag) {
-  context.popTag(tag.tag);
-}
-
-void openFont(THTMLCONTEXT& context, const THITEM& tag) {
-  context.pushTag(tag, tlColor | tlSize);
-}
-
-void openParagraph(THTMLCONTEXT& context, const THITEM& tag) {
-  context.popTag(htP);  // a paragraph ends the one before
-  context.pushTag(tag);
-}
+// --- Structure ---
 
 void openDiv(THTMLCONTEXT& context, const THITEM& tag) {
-  context.pushTag(tag);
   if (context.emailMarkup.empty() &&
       TBLOCK::IsBlockPrefixedByStr(valueOf(tag, "itemtype"), kMarkupVocabulary))
     context.parseEmailMarkup(tag);
 }
-
-// --- Structure ---
 
 template <uint32_t flag>
 void set(THTMLCONTEXT& context, const THITEM&) {
@@ -54,12 +34,7 @@ void clear(THTMLCONTEXT& context, const THITEM&) {
 }
 
 void openTablePart(THTMLCONTEXT& context, const THITEM& tag) {
-  context.pushTableItem(tag);
-  if (tag.tag != htTbody) context.parseBackgroundImg(tag);
-}
-
-void closeTablePart(THTMLCONTEXT& context, const THITEM& tag) {
-  context.popTableItem(tag);
+  context.parseBackgroundImg(tag);
 }
 
 void openBody(THTMLCONTEXT& context, const THITEM& tag) {
@@ -68,18 +43,13 @@ void openBody(THTMLCONTEXT& context, const THITEM& tag) {
   if (const TBLOCK link = valueOf(tag, "link"); !link.empty()) context.linkColor = ParseHtmlColor(link);
   if (const TBLOCK text = valueOf(tag, "text"); !text.empty()) context.textColor = ParseHtmlColor(text);
   context.clearInvisible();
-  context.pushTag(tag, tlBackground);
+  context.openElement(tag);
   context.parseBackgroundImg(tag);
   context.setFlag(hcfBodyOpened, true);
 }
 
-void closeBody(THTMLCONTEXT& context, const THITEM& tag) {
-  context.popTag(tag.tag);
-  context.setFlag(hcfBodyClosed | hcfPendingLine, true);
-}
-
 void drawRule(THTMLCONTEXT& context, const THITEM&) {
-  context.appendText(toBlock("----"));
+  if (context.elements.look().hasBox()) context.appendText(toBlock("----"));
 }
 
 // --- Links and embedded objects ---
@@ -94,12 +64,10 @@ bool addLink(THTMLCONTEXT& context, const THITEM& tag, const char* attribute) {
 void openAnchor(THTMLCONTEXT& context, const THITEM& tag) {
   if (const TBLOCK url = context.parseUrl(tag, "href"); !url.empty()) context.openAnchor(url);
   if (const TBLOCK title = valueOf(tag, "title"); !title.empty()) context.titles.append(title);
-  context.pushTag(tag);
 }
 
-void closeAnchor(THTMLCONTEXT& context, const THITEM& tag) {
+void closeAnchor(THTMLCONTEXT& context, const THITEM&) {
   context.closeAnchor();
-  context.popTag(tag.tag);
 }
 
 void openArea(THTMLCONTEXT& context, const THITEM& tag) {
@@ -158,30 +126,13 @@ struct TagAction {
 };
 
 constexpr TagAction kActions[] = {
-    {htFont, openFont, pop},
-    {htP, openParagraph, pop},
-    {htDiv, openDiv, pop},
-    {htSpan, push, pop},
-    {htStrong, push, pop},
-    {htSmall, push, pop},
-    {htLi, push, pop},
-    {htUl, push, pop},
-    {htH1, push, pop},
-    {htH2, push, pop},
-    {htH3, push, pop},
-    {htH4, push, pop},
-    {htH5, push, pop},
-    {htH6, push, pop},
-    {htThead, nullptr, pop},
-    {htTfoot, nullptr, pop},
-
-    {htTable, openTablePart, closeTablePart},
-    {htTbody, openTablePart, closeTablePart},
-    {htTr, openTablePart, closeTablePart},
-    {htTd, openTablePart, closeTablePart},
-    {htTh, openTablePart, closeTablePart},
+    {htDiv, openDiv, nullptr},
+    {htTable, openTablePart, nullptr},
+    {htTr, openTablePart, nullptr},
+    {htTd, openTablePart, nullptr},
+    {htTh, openTablePart, nullptr},
     {htHtml, set<hcfHtmlOpened>, set<hcfHtmlClosed>},
-    {htBody, openBody, closeBody},
+    {htBody, openBody, set<hcfBodyClosed>},
     {htPre, set<hcfPreformatted>, clear<hcfPreformatted>},
     {htSelect, openList, clear<hcfVoidText>},
     {htTextarea, clear<hcfVoidText>, nullptr},
@@ -210,14 +161,21 @@ constexpr std::array<TagAction, kTagCount> actionsByTag = [] {
 }  // namespace
 
 void THTMLCONTEXT::openTag(const THITEM& tag) {
+  const bool isElement = tag.tag != htHtml && tag.tag != htHead && tag.tag != htBody && tag.text[1] != '?';
+  const bool isOpen = isElement && openElement(tag);
   if (const Action action = actionsByTag[static_cast<uint32_t>(tag.tag)].open) action(*this, tag);
   if (const TBLOCK value = valueOf(tag, "class"); !value.empty()) classes.append(value);
   for (const std::string_view attribute : {"name", "id"})
     if (const TBLOCK value = valueOf(tag, attribute); !value.empty()) names.append(value);
   addTag(tag);
   addTagParams(tag);
+  if (!isOpen) return;
+  const Element& element = elements.all().back();
+  partText(element.parts());
+  if (element.flags & tiEmpty) elements.closeTop();
 }
 
 void THTMLCONTEXT::closeTag(const THITEM& tag) {
   if (const Action action = actionsByTag[static_cast<uint32_t>(tag.tag)].close) action(*this, tag);
+  closeElement(tag);
 }

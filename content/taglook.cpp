@@ -1,116 +1,181 @@
-// The colours and font sizes that tags give the text in them, and the nesting of tables.
+// What tags, style attributes and style sheets make of the look of text.
+#include <algorithm>
+
 #include "content/htmlcontext.h"
-#include "content/htmlstyle.h"
 #include "content/tagparams.h"
+#include "core/compare.h"
 
 namespace {
 
-constexpr size_t kMaxTableTags = 2048;
+constexpr int32_t kNoSize = 1;        // a box up to this size shows nothing
+constexpr int32_t kOffPage = -900;    // so far to the left or above nothing is seen
+constexpr int32_t kTransparent = 50;  // an opacity, in thousandths
+constexpr int32_t kGap = 4;           // that a reader takes for a blank
 
-int16_t headingSize(THTMLTAG tag) {
+// In hundredths of the size around them; 0 for other tags.
+int32_t headingSize(THTMLTAG tag) {
   switch (tag) {
     case htH1:
-      return 36;
+      return 225;
     case htH2:
-      return 24;
+      return 150;
     case htH3:
-      return 18;
+      return 113;
     case htH4:
-      return 16;
+      return 100;
     case htH5:
-      return 12;
+      return 75;
     case htH6:
-      return 10;
+      return 63;
   }
-  return -1;
+  return 0;
 }
 
-int tableTagLevel(THTMLTAG tag) {
-  switch (tag) {
-    case htTable:
-      return 0;
-    case htTbody:
-      return 1;
-    case htTr:
-      return 2;
-    case htTd:
-    case htTh:
-      return 3;
+bool isImage(THTMLTAG tag) {
+  return tag == htImg || tag == htImage;
+}
+
+// What attributes say, which any style sheet overrides.
+void readAttributes(const THTMLCONTEXT& context, const THITEM& tag, uint32_t tagFlags, Style& style) {
+  TBLOCK value;
+  const auto has = [&](std::string_view name) { return GetTagParamValue(tag, name, value); };
+  const auto setColor = [&](StyleProp prop) {
+    if (const int32_t color = ParseHtmlColor(value); color >= 0) style.set(prop, color, 0);
+  };
+  if (const int32_t size = headingSize(tag.tag)) style.set(spFontSize, -size, 0);
+  if (tag.tag == htFont) {
+    if (has("color")) setColor(spColor);
+    int16_t size = -1;
+    if (has("size")) ParseHtmlFontSize(value, size);
+    if (size >= 0) style.set(spFontSize, size, 0);
   }
-  return -1;
+  if (tag.tag == htA && has("href")) style.set(spColor, context.linkColor, 0);
+  if (tag.tag == htBody || tagFlags & tiTable) {
+    if (has("background")) {
+      style.imageUrl = value;
+      style.set(spImage, 1, 0);
+    } else if (has("bgcolor")) {
+      setColor(spBackground);
+    }
+  }
+  if (isImage(tag.tag)) {
+    if (has("width")) style.set(spWidth, TBLOCK::BlockToInt(value, kNoSize + 1), 0);
+    if (has("height")) style.set(spHeight, TBLOCK::BlockToInt(value, kNoSize + 1), 0);
+  }
+  // Without a DOCTYPE tables don't inherit from what is around them.
+  if (tag.tag == htBody || (tag.tag == htTable && !context.hasDoctype))
+    style.set(spColor, context.textColor, 0);
+  if (tag.tag == htTable && !context.hasDoctype) style.set(spFontSize, Look().fontSize, 0);
+  if (has("dir") && isAnyOf(value, {"ltr", "rtl"})) {
+    style.set(spRightToLeft, TBLOCK::BlockCompareStr(value, "rtl"), 0);
+    if (tag.tag == htBdo) style.set(spOverride, 1, 0);
+  }
+  const auto isHidden = [](const TagParam& param) { return TBLOCK::BlockCompareStr(param.name, "hidden"); };
+  if (std::ranges::any_of(tag.params, isHidden) ||
+      (tag.tag == htInput && has("type") && TBLOCK::BlockCompareStr(value, "hidden")))
+    style.set(spDisplay, sdNone, 0);
+}
+
+// Whether a box hides what is in it.
+bool isCutOff(const Style& style, bool isBox, bool isReplaced) {
+  const auto isNothing = [&](StyleProp size) { return style.get(size, kNoSize + 1) <= kNoSize; };
+  const auto isOff = [&](StyleProp offset) { return style.get(offset, 0) <= kOffPage; };
+  const int32_t position = style.get(spPosition, 0);
+  if (style.get(spOpacity, 1000) < kTransparent || isOff(spMarginLeft) || isOff(spMarginTop)) return true;
+  if (position && (isOff(spLeft) || isOff(spTop))) return true;
+  if (!isBox) return false;
+  if (isOff(spIndent) || style.get(spMovedOff, 0) || (position == 2 && style.get(spClipped, 0))) return true;
+  return style.get(spCuts, isReplaced) &&
+         (isNothing(spHeight) || isNothing(spMaxHeight) || isNothing(spWidth) || isNothing(spMaxWidth));
+}
+
+// Images and the like that have nothing to show take no room.
+bool isBare(const THITEM& tag) {
+  if (!isImage(tag.tag) && tag.tag != htEmbed && tag.tag != htObject) return false;
+  TBLOCK value;
+  for (const std::string_view source : {"src", "data", "srcset"})
+    if (GetTagParamValue(tag, source, value)) return false;
+  return true;
+}
+
+// Sets how an element changes the look of its text, and parts the text around it.
+void apply(const Style& style, Element& element) {
+  element.layout = element.flags & tiLayout;
+  const int32_t display = style.get(spDisplay, element.layout ? sdBlock : sdInline);
+  const bool isOut = style.get(spPosition, 0) == 2 || style.get(spFloat, 0);
+  const bool isBox = display != sdNone && (isOut || display != sdInline);
+  if (display < sdCell)
+    element.layout = 0;
+  else if (display == sdCell)
+    element.layout = tiSpace;
+  else if (!element.layout)
+    element.layout = tiLineBreak;
+  const bool hasGap = std::max(style.get(spGap, 0), style.get(spMarginLeft, 0)) >= kGap;
+  element.isApart =
+      isOut || (!element.layout && display != sdNone && (hasGap || (isBox && style.has(spWidth))));
+  if (isOut) element.layout = 0;
+
+  LookChange& change = element.change;
+  change.color = style.get(spColor, kSameColor);
+  change.bgColor = style.get(spImage, 0) ? -2 : style.get(spBackground, kSameColor);
+  change.fontSize = static_cast<int16_t>(style.get(spFontSize, -100));
+  change.isInvisible = static_cast<int8_t>(style.get(spInvisible, -1));
+  change.isRightToLeft = static_cast<int8_t>(style.get(spRightToLeft, -1));
+  change.overridesDirection = style.get(spOverride, 0) != 0;
+  change.isBlock = isBox;
+  change.isGone = display == sdNone || element.flags & tiUnseen;
+  change.isCutOff = isCutOff(style, isBox && !(element.flags & tiTable), isImage(element.tag));
+  if (change.isCutOff && isImage(element.tag)) element.layout = 0;
 }
 
 }  // namespace
 
-void THTMLCONTEXT::pushTag(const THITEM& tag, uint32_t attributes) {
-  TAGSTATE state{tag.tag, -1, -1, headingSize(tag.tag)};
-  if (tag.tag == htA) state.color = linkColor;
-  if (tag.tag == htBody || tag.tag == htTd) state.color = textColor;
-  if (state.fontSize == -1) state.fontSize = fontSize;
+bool THTMLCONTEXT::openElement(const THITEM& tag) {
+  const bool isPage = tag.tag == htBody;
+  Element element;
+  element.tag = tag.tag;
+  element.flags = TagFlags(tag);
+  if (!isPage && !elements.makeRoom(tag.tag, element.flags)) return false;
 
-  // What comes later wins.
-  TBLOCK imageUrl, inlineStyle;
-  if (attributes & tlBackground) GetTagBackgroundColor(tag.text, state.bgColor, imageUrl);
-  getStyleValues(tag, state.color, state.bgColor, state.fontSize);
-  if (attributes & tlColor) GetTagColor(tag.text, state.color);
-  if (GetTagParamValue(tag, "style", inlineStyle)) {
-    const StyleProps style(inlineStyle);
-    GetStyleColor(style, state.color);
-    GetStyleBackgroundColor(style, state.bgColor, imageUrl);
-    GetStyleFontSize(style, state.fontSize);
+  Style style;
+  readAttributes(*this, tag, element.flags, style);
+  element.names.tag = TagName(tag);
+  if (!styles.empty()) {
+    GetTagParamValue(tag, "class", element.names.classes);
+    GetTagParamValue(tag, "id", element.names.id);
+    styles.find(element.names, elements.all(), style);
   }
-  if (attributes & tlSize) GetTagFontSize(tag.text, "size", state.fontSize);
+  if (TBLOCK declarations; GetTagParamValue(tag, "style", declarations))
+    style.read(declarations.find('&') < 0 ? declarations : DecodeBlockEntities(declarations), kInlineStyle);
+  apply(style, element);
 
-  if (state.bgColor == -2 && IsAbsoluteUrl(imageUrl)) {
+  if (IsAbsoluteUrl(style.imageUrl)) {
     TBLOCK alt;
     if (GetTagParamValue(tag, "alt", alt)) titles.append(alt);
-    images.add(imageUrl, {}, alt);
+    images.add(style.imageUrl, {}, alt);
     ++imageCount;
   }
-  tagStack.push(state);
-  if (state.color != -1) color = state.color;
-  if (state.bgColor != -1) bgColor = state.bgColor;
-  if (state.fontSize != -1) fontSize = state.fontSize;
-  setFlag(hcfInvisibleChars, ColorCompare(color, bgColor) || fontSize == 0);
-}
-
-void THTMLCONTEXT::popTag(THTMLTAG tag) {
-  if (const auto closed = tagStack.pop(tag)) {
-    if (closed->color != -1) color = tagStack.color();
-    if (closed->bgColor != -1) bgColor = tagStack.bgColor();
-    fontSize = tagStack.fontSize();
+  if (isPage) {
+    elements.changePage(element);
+    return true;
   }
-  setFlag(hcfInvisibleChars, ColorCompare(color, bgColor));
+  if (isBare(tag)) element.layout = 0;
+  element.textStart = text.len;
+  element.owed = flags & hcfSeparators;
+  if (elements.open(element).isApart) setFlag(hcfPendingSpace, true);
+  return true;
 }
 
-void THTMLCONTEXT::pushTableItem(const THITEM& tag) {
-  const int level = tableTagLevel(tag.tag);
-  if (tableTags.empty() ? level != 0 : level < 0) return;
-  const bool isNested = level == 0 && !tableTags.empty() && tableTagLevel(tableTags.back()) == 3;
-  if (!isNested) popTableUntil(level);
-  if (tableTags.size() >= kMaxTableTags) return;
-  tableTags.push_back(tag.tag);
-  pushTag(tag, tlBackground);
-  tableDepth += tag.tag == htTable;
-}
-
-void THTMLCONTEXT::popTableItem(const THITEM& tag) {
-  popTableUntil(tableTagLevel(tag.tag));
-}
-
-// Closes what is open inside the newest element of a level, and that element.
-void THTMLCONTEXT::popTableUntil(int level) {
-  while (level >= 0 && !tableTags.empty()) {
-    const int newest = tableTagLevel(tableTags.back());
-    if (newest < level) return;
-    popTableTag();
-    if (newest == level) return;
+void THTMLCONTEXT::closeElement(const THITEM& tag) {
+  const Element closed = elements.close(tag, TagFlags(tag));
+  if (closed.isApart && text.len == closed.textStart) {
+    setFlag(hcfSeparators, false);
+    setFlag(closed.owed, true);
+  } else if (closed.isApart) {
+    setFlag(hcfPendingSpace, true);
+  } else {
+    // A close tag without its element is an empty paragraph, or a line break.
+    const bool isBreak = (tag.tag == htP || tag.tag == htBr) && !closed.flags && !elements.look().isGone;
+    partText(isBreak || closed.parts() & tiNewLine ? uint32_t{tiLineBreak} : closed.parts());
   }
-}
-
-void THTMLCONTEXT::popTableTag() {
-  const THTMLTAG tag = tableTags.back();
-  tableTags.pop_back();
-  popTag(tag);
-  tableDepth -= tag == htTable;
 }

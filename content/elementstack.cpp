@@ -1,0 +1,168 @@
+#include "content/elementstack.h"
+
+#include <algorithm>
+#include <cstddef>
+
+#include "core/byteset.h"
+#include "core/compare.h"
+#include "core/runs.h"
+
+using namespace std::literals;
+
+namespace {
+
+// Tags that TagInfos has by families, or not at all.
+bool hasOwnName(THTMLTAG tag) {
+  return tag == htUnknown || tag == htPrefixed || tag == htExtension || tag == htCf;
+}
+
+bool isHeading(THTMLTAG tag) {
+  return tag == htH1 || tag == htH2 || tag == htH3 || tag == htH4 || tag == htH5 || tag == htH6;
+}
+
+// How deep a part of a table lies in it.
+int tableLevel(THTMLTAG part) {
+  return part == htTable ? 0 : part == htTr ? 2 : part == htTd || part == htTh ? 3 : 1;
+}
+
+bool isScope(const Element& element) {
+  return element.flags & tiScope;
+}
+
+// Whether close tags of formats and the like don't reach behind an element.
+bool isSpecial(const Element& element) {
+  return element.flags & (tiLayout | tiScope | tiTable);
+}
+
+// Text that stands in a table but in no cell is shown before the table.
+bool isOutsideCells(const Element& element) {
+  return element.tag == htTable || (element.flags & (tiTable | tiScope)) == tiTable;
+}
+
+}  // namespace
+
+TBLOCK TagName(const THITEM& tag) {
+  constexpr ByteSet nameEnd("/> \t\r\n\f"sv);
+  if (!hasOwnName(tag.tag)) return toBlock(TagInfos[tag.tag].name);
+  TBLOCK rest = tag.text.from(tag.kind == hikClose ? 2 : 1);
+  return cutBefore(rest, nameEnd);
+}
+
+uint32_t TagFlags(const THITEM& tag) {
+  return tag.tag == htUnknown ? NewTagFlags(TagName(tag)) : TagInfos[tag.tag].flags;
+}
+
+// The newest element that fits, unless one that stops the search comes before it.
+template <class Fits, class Stops>
+size_t ElementStack::find(Fits fits, Stops stops) const {
+  for (size_t i = elements_.size() - 1; i > 0; --i) {
+    if (fits(elements_[i])) return i;
+    if (stops(elements_[i])) break;
+  }
+  return none;
+}
+
+// The newest part of the innermost table that lies less deep in it.
+size_t ElementStack::findTablePart(int belowLevel) const {
+  return find([=](const Element& e) { return e.flags & tiTable && tableLevel(e.tag) < belowLevel; },
+              [](const Element& e) { return e.tag == htTable; });
+}
+
+bool ElementStack::isInTable() const {
+  return findTablePart(1) != none;
+}
+
+const Look& ElementStack::lookUnder(size_t place) const {
+  while (isOutsideCells(elements_[place])) --place;
+  return elements_[place].look;
+}
+
+void ElementStack::renewLooks(size_t first) {
+  for (size_t i = first; i < elements_.size(); ++i) {
+    Element& element = elements_[i];
+    const bool isPart = element.flags & tiTable && element.tag != htTable;
+    element.look = element.change.in(isPart ? elements_[i - 1].look : lookUnder(i - 1));
+  }
+}
+
+bool ElementStack::makeRoom(THTMLTAG tag, uint32_t flags) {
+  const auto inScope = [&](THTMLTAG wanted) {
+    return find([=](const Element& e) { return e.tag == wanted; }, isScope);
+  };
+  const bool endsParagraph =
+      (flags & (tiLineBreak | tiNewLine) && tag != htBr) || tag == htForm || tag == htDd;
+  if (const size_t place = endsParagraph ? inScope(htP) : none) closeAt(place);
+  if (flags & tiTable) {
+    const size_t part = findTablePart(4);
+    if (part == none) return tag == htTable;
+    if (tag != htTable)
+      elements_.resize(findTablePart(tableLevel(tag)) + 1);
+    else if (isOutsideCells(elements_[part]))
+      elements_.resize(findTablePart(1));  // a table outside the cells of another one ends that
+    return true;
+  }
+  if (const size_t place = tag == htA ? inScope(htA) : none) closeAt(place);
+  if (isHeading(tag) && isHeading(elements_.back().tag)) closeTop();
+  if (tag == htLi || tag == htDd || tag == htDt) {
+    const size_t place = find(
+        [=](const Element& e) { return e.tag == tag || (tag != htLi && (e.tag == htDd || e.tag == htDt)); },
+        [](const Element& e) { return isSpecial(e) && e.tag != htDiv && e.tag != htP; });
+    if (place) closeAt(place);
+  }
+  return true;
+}
+
+const Element& ElementStack::open(const Element& element) {
+  if (elements_.size() == kMostElements) closeTop();
+  elements_.push_back(element);
+  renewLooks(elements_.size() - 1);
+  elements_.back().isApart &= !elements_.back().look.isGone;
+  return elements_.back();
+}
+
+Element ElementStack::closeAt(size_t place) {
+  const Element closed = elements_[place];
+  if (place + 1 == elements_.size()) {
+    closeTop();
+    return closed;
+  }
+  // Formats go on behind it, and behind a format all that stands in a block.
+  bool keepsAll = false;
+  auto out = elements_.begin() + static_cast<std::ptrdiff_t>(place);
+  for (auto inner = out + 1; inner != elements_.end(); ++inner) {
+    keepsAll |= closed.flags & tiFormat && isSpecial(*inner);
+    if (keepsAll || inner->flags & tiFormat) *out++ = *inner;
+  }
+  elements_.erase(out, elements_.end());
+  renewLooks(place);
+  return closed;
+}
+
+Element ElementStack::close(const THITEM& tag, uint32_t flags) {
+  if (flags & tiTable) {
+    // The element may be missing, since cells and rows needn't be opened.
+    const size_t table = findTablePart(1);
+    const size_t place = tag.tag == htTable || !table ? table : findTablePart(tableLevel(tag.tag)) + 1;
+    if (!place || place == elements_.size()) return {};
+    const Element closed = elements_[place];
+    elements_.resize(place);
+    return closed;
+  }
+  const bool isInline = !(flags & (tiLayout | tiScope | tiFormat));
+  const auto stops = [&](const Element& e) {
+    return isInline ? isSpecial(e) : isScope(e) || (tag.tag == htLi && (e.tag == htUl || e.tag == htOl));
+  };
+  const TBLOCK name = hasOwnName(tag.tag) ? TagName(tag) : TBLOCK{};
+  const auto isNamed = [&](const Element& e) {
+    if (isHeading(tag.tag)) return isHeading(e.tag);
+    return e.tag == tag.tag && (name.empty() || TBLOCK::EqualFolded(e.names.tag, name));
+  };
+  const size_t place = find(isNamed, stops);
+  return place ? closeAt(place) : Element();
+}
+
+void ElementStack::changePage(const Element& body) {
+  elements_.front() = body;
+  elements_.front().look = body.change.in(Look());
+  renewLooks(1);
+}

@@ -1,0 +1,62 @@
+// ElementStack: the open elements of a body, nested as browsers nest them, and the look of text in them.
+// However hostile a body, no step looks at more than kMostElements.
+#pragma once
+
+#include <vector>
+
+#include "content/htmllexer.h"
+#include "content/look.h"
+
+// What style sheets call an element by.
+struct TagNames {
+  TBLOCK tag, id, classes;
+};
+
+struct Element {
+  THTMLTAG tag = htBody;
+  uint32_t flags = 0;   // of TagInfoFlag
+  uint32_t layout = 0;  // those of them by which it parts text when it is shown, as style sheets have it
+  TagNames names{toBlock("BODY"), {}, {}};
+  LookChange change;
+  Look look;
+  // A box in the text parts it only when it shows something: the length of the visible text when it began,
+  // and the flags of the context that tell which separators were owed then.
+  bool isApart = false;
+  uint32_t textStart = 0, owed = 0;
+
+  uint32_t parts() const { return look.isGone ? 0 : layout; }
+};
+
+class ElementStack {
+ public:
+  ElementStack() { clear(); }
+  void clear() { elements_.assign(1, Element()); }
+
+  const std::vector<Element>& all() const { return elements_; }         // the page comes first
+  const Look& look() const { return lookUnder(elements_.size() - 1); }  // of text here
+  bool isInTable() const;
+
+  // Closes what ends where such a tag opens. False when browsers ignore it there.
+  bool makeRoom(THTMLTAG tag, uint32_t flags);
+  const Element& open(const Element& element);  // its look is set
+  void closeTop() { elements_.pop_back(); }
+  // Closes the element that a close tag names and what is open in it. What it was, or nothing.
+  Element close(const THITEM& tag, uint32_t flags);
+  void changePage(const Element& body);
+
+ private:
+  static constexpr size_t kMostElements = 400, none = 0;
+
+  template <class Fits, class Stops>
+  size_t find(Fits fits, Stops stops) const;
+  const Look& lookUnder(size_t place) const;
+  Element closeAt(size_t place);
+  size_t findTablePart(int belowLevel) const;
+  void renewLooks(size_t first);
+
+  std::vector<Element> elements_;
+};
+
+// The name and the TagInfoFlags of any tag.
+TBLOCK TagName(const THITEM& tag);
+uint32_t TagFlags(const THITEM& tag);
