@@ -35,11 +35,8 @@ bool checkMailbox(const TMAILBOX& mailbox, Evidence& evidence, TBLOCK entry, int
 
 void checkSender(const TQXMSG& message, Evidence& evidence, TBLOCK entry, int32_t points) {
   if (isAddressPattern(entry)) {
-    TBLOCKVECT addresses;
-    if (points < 0)
-      addresses = message.deliverers();
-    else
-      addresses.append(message.relays.originIp);
+    TBLOCKVECT addresses = message.deliverers();
+    if (points > 0) addresses.addUnique(message.relays.originIp);  // nobody forges himself a black one
     for (const TBLOCK ip : addresses) {
       if (!TBLOCK::BlockMatchBuf(ip, entry)) continue;
       evidence.add(points, "IP=" + std::string(ip.view()));

@@ -16,7 +16,7 @@ TEST(CallerLists, ScoreEveryLineThatFits) {
   const Case cases[] = {
       {"-ann@a.example\r\n+*@A.example\n", "From=ann@a.example (5000);From=*@A.example (-5000)"},
       {"-Ann Lee \n-Ann\n-\n x\n", "From=Ann Lee (5000)"},
-      {"-192.0.2.*\n-192.0.3.*\n", "IP=192.0.2.7 (5000)"},
+      {"-192.0.2.*\n-192.0.3.*\n", "IP=192.0.2.7 (5000);IP=192.0.3.1 (5000)"},
       {"+192.0.2.*\n+192.0.3.*\n", "IP=192.0.3.1 (-5000)"},
       {"-reply@a.example\n", "Reply-To=reply@a.example (5000)"},
       {"=*\n=bob@*\n=x*\n", "Copy to bob@b.example (-1000);Copy to bob@b.example (-1000)"},

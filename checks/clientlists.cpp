@@ -59,8 +59,11 @@ void checkBlackAndWhite(const TQXMSG& message, Evidence& evidence) {
              2012))
     return;
   const PatternList none;
-  for (const TBLOCK address : message.deliverers())
+  TBLOCKVECT clients = message.deliverers();
+  for (const TBLOCK address : clients)
     if (decide(evidence, address, lists.whiteIps, none, "Ip", 2013)) return;
-  for (const TBLOCK address : message.host.ip)
+  // Nobody forges himself a black address.
+  for (const TBLOCK address : message.host.ip) clients.addUnique(address);
+  for (const TBLOCK address : clients)
     if (decide(evidence, address, none, lists.blackIps, "Ip", 2013)) return;
 }

@@ -128,9 +128,9 @@ void checkWhite(const TQXMSG& message, Evidence& evidence) {
   checkRuleSection(message, evidence, "=WhiteRegex", false);
 
   // Words that stand among others to deceive are no evidence.
-  checkKeywordBlockList(message, evidence, "WhiteSubjectWords", subject, 0, false, "=%s in subject");
+  checkKeywordBlockList(message, evidence, "WhiteSubjectWords", subject, 0, false, " in subject");
   if (!message.subjectAntiBayes())
-    checkKeywordBlockList(message, evidence, "NoAntibayesWhitewords", subject, -20, false, "=%s in subject");
+    checkKeywordBlockList(message, evidence, "NoAntibayesWhitewords", subject, -20, false, " in subject");
   checkKeywordBlockList(message, evidence, "Whitewords", subject, -20, false, " in subject");
   checkKeywordBlockList(message, evidence, "WhiteWords", words, 0, false, "");
   if (!message.bodyAntiBayes())

@@ -17,7 +17,7 @@ void checkBlackWords(const TQXMSG& message, Evidence& evidence) {
     int32_t bonus;
     const char* suffix;
   } lists[] = {
-      {"Blackwords", imageWords, 0, "=%s in alt"},
+      {"Blackwords", imageWords, 0, " in alt"},
       {"Blackwords", message.body.subjectWords, 20, " in subject"},
       {"BlackSubjectWords", message.body.subjectWords, 0, " in subject"},
       {"Blackwords", message.body.aliasWords, 0, " in alias"},

@@ -12,7 +12,7 @@ TEST(Words, AreScoredWhereTheyStand) {
       {"Subject: casino prize", "the casino", "casino in subject (70);prize in subject (10);casino (50)"},
       {"Subject: minutes", "the minutes", "minutes in subject (-50);minutes (-30)"},
       {"From: My Casino <a@b.com>", "hello", "casino in alias (50)"},
-      {"Content-Type: text/html", "<p>hello<img src=a.gif alt='the casino'>", "casino=%s in alt (50)"},
+      {"Content-Type: text/html", "<p>hello<img src=a.gif alt='the casino'>", "casino in alt (50)"},
   };
   for (const auto& c : cases)
     EXPECT_EQ(causesOf(checkBlackWords, std::string(c.header) + "\r\n\r\n" + c.body, dictionary), c.causes);
