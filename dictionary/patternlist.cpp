@@ -1,6 +1,13 @@
 #include "dictionary/patternlist.h"
 
+#include <bitset>
+#include <utility>
+
 namespace {
+
+constexpr uint32_t kFew = 64;  // patterns that need no rows
+constexpr uint32_t kRows = 1 << 16;
+constexpr uint32_t kLetters = 4;  // that name a row
 
 // A bit for each pair of neighbours, many pairs to a bit. What a text contains has no bit that the text
 // lacks.
@@ -13,6 +20,16 @@ uint64_t pairsOf(TBLOCK text) {
   return pairs;
 }
 
+// Calls visit(row) for all letters of a text that may name one.
+template <class Visit>
+void forRows(TBLOCK text, Visit visit) {
+  uint32_t letters = 0;
+  for (uint32_t i = 0; i < text.len; ++i) {
+    letters = letters << 8 | TBLOCK::LowerConvTable[text[i]];
+    if (i + 1 >= kLetters) visit(1 + (letters * 0x9E3779B1u >> 16));
+  }
+}
+
 }  // namespace
 
 void PatternList::append(TBLOCK pattern) {
@@ -21,17 +38,43 @@ void PatternList::append(TBLOCK pattern) {
   if (!letters.empty() && letters.back() == '*') --letters.len;
   patterns_.append(pattern);
   pairs_.push_back(pairsOf(letters));
+
+  const uint32_t number = patterns_.count();
+  if (rows_.empty()) rows_.resize(1);
+  if (number > kFew) rows_.resize(1 + kRows);
+  uint32_t best = 0;
+  if (number > kFew)
+    forRows(letters, [&](uint32_t row) {
+      if (!best || rows_[row].size < rows_[best].size) best = row;
+    });
+  before_.push_back(std::exchange(rows_[best].last, number));
+  ++rows_[best].size;
 }
 
 void PatternList::empty() {
   patterns_.empty();
   pairs_.clear();
+  before_.clear();
+  rows_.clear();
 }
 
 TBLOCK PatternList::find(TBLOCK text) const {
-  if (pairs_.empty()) return {};
+  if (rows_.empty()) return {};
   const uint64_t missing = ~pairsOf(text);
-  for (uint32_t i = 0; i < pairs_.size(); ++i)
-    if (!(pairs_[i] & missing) && TBLOCK::BlockMatchBuf(text, patterns_[i])) return patterns_[i];
-  return {};
+  uint32_t first = UINT32_MAX;
+  const auto search = [&](uint32_t row) {
+    for (uint32_t number = rows_[row].last; number; number = before_[number - 1])
+      if (number < first && !(pairs_[number - 1] & missing) &&
+          TBLOCK::BlockMatchBuf(text, patterns_[number - 1]))
+        first = number;
+  };
+  search(0);
+  if (rows_.size() > 1) {
+    std::bitset<1 + kRows> searched;  // a text may repeat itself
+    forRows(text, [&](uint32_t row) {
+      if (!searched[row]) search(row);
+      searched[row] = true;
+    });
+  }
+  return first == UINT32_MAX ? TBLOCK{} : patterns_[first - 1];
 }

@@ -1,5 +1,5 @@
 // PatternList: a list of patterns with stars (see TBLOCK::BlockMatchBuf), made to be asked about thousands of
-// texts: their letter pairs tell most patterns apart from a text at a glance.
+// texts, however long it is.
 #pragma once
 
 #include <cstdint>
@@ -17,6 +17,15 @@ class PatternList {
   TBLOCK find(TBLOCK text) const;
 
  private:
+  // Each pattern stands in one row, by its number from 1 on. Row 0 is compared with all texts: it has the
+  // first patterns and short ones. The others stand in the row of four of their letters, and only a text that
+  // has these is compared with them.
+  struct Row {
+    uint32_t last = 0, size = 0;
+  };
+
   TBLOCKVECT patterns_;
-  std::vector<uint64_t> pairs_;  // of each pattern
+  std::vector<uint64_t> pairs_;   // of each pattern's letters
+  std::vector<uint32_t> before_;  // the number that stands before each in its row; 0: none
+  std::vector<Row> rows_;
 };

@@ -2,17 +2,28 @@
 
 #include <gtest/gtest.h>
 
+#include <string>
+#include <vector>
+
 namespace {
 
 TEST(PatternList, FindsTheFirstThatFits) {
-  const char* patterns[] = {"x", "Ab*", "*c\xE9", "*BCD*", "a", "abcd", "*"};
+  const char* patterns[] = {"x",           "Ab*",   "*c\xE9", "*BCD*",  "a", "abcd",
+                            "*lo\xF1ger*", "long*", "*LONG",  "longer", "*"};
   const struct {
     const char* text;
     int first;
-  } cases[] = {{"abcd", 1}, {"AB", 1}, {"a", 4}, {"Xce", 2}, {"xbcdx", 3}, {"x", 0}, {"xx", 6}, {"", 6}};
+  } cases[] = {{"abcd", 1},     {"AB", 1},      {"a", 4},       {"Xce", 2}, {"xbcdx", 3}, {"x", 0},
+               {"a longer", 6}, {"Longest", 7}, {"so long", 8}, {"xx", 10}, {"", 10}};
   PatternList list;
-  for (const char* pattern : patterns) list.append(toBlock(pattern));
-  for (const auto& c : cases) EXPECT_EQ(list.find(toBlock(c.text)).view(), patterns[c.first]) << c.text;
+  for (const int others : {0, 100, 70'000}) {  // before them
+    list.empty();
+    std::vector<std::string> texts;
+    for (int i = 0; i < others; ++i) texts.push_back("longest" + std::to_string(i));
+    for (const std::string& text : texts) list.append(toBlock(text));
+    for (const char* pattern : patterns) list.append(toBlock(pattern));
+    for (const auto& c : cases) EXPECT_EQ(list.find(toBlock(c.text)).view(), patterns[c.first]) << c.text;
+  }
   list.empty();
   EXPECT_TRUE(list.find(toBlock("x")).empty());
   list.append(toBlock("y"));
