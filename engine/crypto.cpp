@@ -1,7 +1,7 @@
 #include "engine/crypto.h"
 
 #include <openssl/evp.h>
-#include <openssl/rand.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <charconv>
@@ -11,6 +11,7 @@
 #include <memory>
 
 #include "core/block.h"
+#include "network/openssluse.h"
 
 namespace {
 
@@ -40,7 +41,7 @@ std::array<uint8_t, N> derivedBytes(uint64_t seed) {
 
 template <size_t N>
 bool fillRandomly(std::array<uint8_t, N>& bytes) {
-  return RAND_bytes(bytes.data(), N) == 1;
+  return !getentropy(bytes.data(), N);
 }
 
 template <size_t N>
@@ -65,7 +66,8 @@ STR stampText(uint32_t ticTac) {
 
 std::optional<STR> cipher(bool encrypts, TBLOCK text, const Crypto::Key& key, const Crypto::Iv& iv) {
   constexpr uint32_t block = 16;
-  if (text.len > INT_MAX - block) return {};
+  const OpensslUse openssl;
+  if (!openssl || text.len > INT_MAX - block) return {};
   const std::unique_ptr<EVP_CIPHER_CTX, decltype(&EVP_CIPHER_CTX_free)> context(EVP_CIPHER_CTX_new(),
                                                                                 EVP_CIPHER_CTX_free);
   STR out(text.len + block, 0);

@@ -10,6 +10,7 @@
 #include "compiler/qxlzma.h"
 #include "dictionary/hostfile.h"
 #include "message/fieldwriters.h"
+#include "network/openssluse.h"
 #include "network/sockets.h"
 #include "ostrel.h"
 
@@ -51,10 +52,17 @@ std::optional<sockaddr_in> chooseServer(const HSTUFF& dictionary, std::vector<st
   return addressOf(servers[static_cast<uint32_t>(time(nullptr)) % servers.count()]);
 }
 
-// The cipher for the reports from now on: its secret key is the one with the highest id.
-Crypto newCipher(const HSTUFF& dictionary, const STR& mixingText, std::vector<std::string>& problems) {
+// The number that hosts and service share; 0 when none is configured, nothing when it can't be read.
+std::optional<uint64_t> mixingOf(const STR& text) {
   uint64_t mixing = 0;
-  std::from_chars(mixingText.data(), mixingText.data() + mixingText.size(), mixing, 16);
+  const char* const end = text.data() + text.size();
+  const auto [read, error] = std::from_chars(text.data(), end, mixing, 16);
+  if (!text.empty() && (error != std::errc() || read != end)) return {};
+  return mixing;
+}
+
+// The cipher for the reports from now on: its secret key is the one with the highest id.
+Crypto newCipher(const HSTUFF& dictionary, uint64_t mixing, std::vector<std::string>& problems) {
   Crypto crypto(mixing, static_cast<uint32_t>(time(nullptr)));
 
   const TQKLINE* newest = nullptr;
@@ -114,8 +122,13 @@ BLOCK reportOf(const TQXMSG& message, TBLOCK source, int32_t milliseconds, uint3
 
 void QxgniClient::init(const HSTUFF& dictionary, const QxConfig& config, std::vector<std::string>& problems) {
   const std::optional<sockaddr_in> server = chooseServer(dictionary, problems);
-  if (!server) return close();
-  crypto_ = newCipher(dictionary, config.qxgniMixing, problems);
+  const std::optional<uint64_t> mixing = mixingOf(config.qxgniMixing);
+  if (!mixing)
+    problems.push_back(
+        "statistics report: is off, since qxgni_mixing isn't a number of 1 to 16 hexadecimal digits");
+  if (!server || !mixing) return close();
+  OpensslUse::prepare();
+  crypto_ = newCipher(dictionary, *mixing, problems);
   server_ = *server;
   if (socket_ < 0) socket_ = aboveStandardStreams(socket(AF_INET, SOCK_DGRAM | SOCK_CLOEXEC, 0));
 }

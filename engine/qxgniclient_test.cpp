@@ -6,6 +6,7 @@
 #include <fstream>
 #include <thread>
 
+#include "engine/context.h"
 #include "engine/testhost.h"
 #include "engine/testreportservice.h"
 #include "message/testmessage.h"
@@ -72,6 +73,13 @@ TEST_F(QxgniClientTest, ScansAreReportedInAllForms) {
   const auto report = MatchesRegex(
       "Src=mail\r\nTime=[0-9]{10}\r\nVersion=9\\.1\\.1 \\([^\r]*\r\nAnalysisTime=[0-9]+\r\n"
       "UserId=[0-9A-F]{32}\r\nUserId=[0-9A-F]{32}\r\nTopic=Hello\r\nSite=mode=x\r\n");
+
+  for (const char* wrong : {"secret", "0x12", "12345678901234567"}) {
+    useDictionary("", ("[common]\nqxgni_mixing=" + std::string(wrong)).c_str());
+    host.scan(mail);
+    EXPECT_THAT(service.receive(), IsEmpty()) << wrong;
+    EXPECT_THAT(host.context->problems, Contains(HasSubstr("qxgni_mixing"))) << wrong;
+  }
 
   service.mixing = 0xFEDC'BA98'7654'3210;
   useDictionary("", "[common]\nqxgni_mixing=fedcba9876543210");

@@ -8,6 +8,8 @@
 #include <ctime>
 #include <utility>
 
+#include "network/openssluse.h"
+
 namespace {
 
 struct UrlParts {
@@ -48,6 +50,7 @@ bool leadsTo(const HTTP_client_session& session, std::span<const sockaddr_in> pe
 HTTPclient::HTTPclient(HTTPclientManager& manager, uint32_t sessions, std::string authorities) noexcept
     : reactor(*this, sessions), manager_(manager), sessions_(sessions), authorities_(std::move(authorities)) {
   manager.client = this;
+  OpensslUse::prepare();
   reactor.idleTimeout = 60;
 }
 

@@ -20,7 +20,7 @@ struct Recorder : HTTPclientManager {
   }
   int ReceiveResponseData(HTTP_client_session&, std::string_view bytes) override {
     body += bytes;
-    return 0;
+    return bytes.ends_with('!');
   }
   int ReceiveResponseEnd(HTTP_client_session&) override { return note("end"); }
   int Failure(HTTP_client_session&, std::string_view bytes) override {
@@ -84,6 +84,7 @@ TEST_F(HttpClientTest, BodiesEndAsAnnounced) {
       {"announced", {"Content-Length: 5\r\n\r\nhel", "lo"}, keep, "200 end ", "hello"},
       {"more than announced", {"Content-Length: 2\t\r\n\r\nabcd"}, keep, "200 end ", "ab"},
       {"nothing announced", {"Content-Length: 0\r\n\r\n"}, keep, "200 end ", ""},
+      {"unwanted", {"Content-Length: 5\r\n\r\nabc!", "d"}, keep, "200 free ", "abc!"},
       {"negative", {"Content-Length: -1\r\n\r\nabc"}, keep, "200 failure free ", ""},
       {"too much", {"Content-Length: 99999999999999999999\r\n\r\n"}, keep, "200 failure free ", ""},
       {"cut off", {"Content-Length: 5\r\n\r\nhel"}, close, "200 down free ", "hel"},

@@ -145,7 +145,10 @@ bool HTTPclient::readBody(Session& session, uint64_t most) {
   session.received += bytes.size();
   if (session.received > longestBody) return fail(session, "the body is too long");
   session.begin += bytes.size();
-  manager_.ReceiveResponseData(session, bytes);
+  if (manager_.ReceiveResponseData(session, bytes)) {
+    Close(session);
+    return false;
+  }
   if (session.remaining && !(session.remaining -= bytes.size())) finish(session);
   return true;
 }

@@ -20,7 +20,7 @@ TEST(Sockets, PeersConnectByAddressAndByName) {
   ASSERT_GE(byAddress, 0);
   EXPECT_STREQ(text, "127.0.0.1");
   EXPECT_EQ(port, htons(server.port));
-  const int byName = TCP::Connect("localhost", server.port);
+  const int byName = TCP::Connect(known("localhost"), server.port);
   ASSERT_GE(byName, 0);
 
   TestConnection accepted = server.accept();

@@ -11,6 +11,7 @@
 #include <csignal>
 #include <cstdio>
 #include <memory>
+#include <stdexcept>
 #include <string>
 
 #include "network/sockets.h"
@@ -129,6 +130,13 @@ class TestConnection {
   std::unique_ptr<SSL, FreeWith<SSL_free>> ssl_;
 };
 
+// The name of a host that has an address; a test can't go on without.
+inline const char* known(const char* host) {
+  if (!GetHostByName(host, nullptr))
+    throw std::runtime_error(std::string("This machine knows no address for ") + host + ": see /etc/hosts.");
+  return host;
+}
+
 class TestServer {
  public:
   TestServer() : listener_(TCP::Listen(0, INADDR_LOOPBACK)) {
@@ -143,8 +151,8 @@ class TestServer {
   // Ends a thread that waits in accept.
   void stop() { shutdown(listener_, SHUT_RDWR); }
 
-  std::string authority(const std::string& host = "127.0.0.1") const {
-    return host + ':' + std::to_string(port);
+  std::string authority(const char* host = "127.0.0.1") const {
+    return known(host) + (':' + std::to_string(port));
   }
   std::string url(const std::string& path) const { return "http://" + authority() + path; }
 

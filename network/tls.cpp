@@ -8,6 +8,8 @@
 
 #include <cerrno>
 
+#include "network/openssluse.h"
+
 namespace {
 
 // OpenSSL's own way to sockets raises SIGPIPE, which would end hosts that don't expect it.
@@ -60,12 +62,16 @@ bool expectPeer(SSL* ssl, const std::string& host) {
 }  // namespace
 
 void TlsConnection::Free::operator()(SSL* ssl) const {
+  const OpensslUse openssl;
+  if (!openssl) return;
   SSL_shutdown(ssl);
   SSL_free(ssl);
   ERR_clear_error();
 }
 
 TlsConnection::Handshake TlsConnection::handshake() {
+  const OpensslUse openssl;
+  if (!openssl) return Handshake::failed;
   ERR_clear_error();
   const int n = SSL_connect(ssl_.get());
   if (n == 1) return Handshake::done;
@@ -80,13 +86,23 @@ TlsConnection::Handshake TlsConnection::handshake() {
 }
 
 std::string TlsConnection::failure() const {
+  const OpensslUse openssl;
+  if (!openssl) return "the process ends";
   const long verified = SSL_get_verify_result(ssl_.get());
   if (verified != X509_V_OK) return X509_verify_cert_error_string(verified);
   const char* reason = ERR_reason_error_string(ERR_peek_last_error());
   return reason ? reason : "connection lost";
 }
 
-ssize_t TlsConnection::result(int n) {
+template <class Call>
+ssize_t TlsConnection::transfer(Call call) {
+  const OpensslUse openssl;
+  if (!openssl) {
+    errno = ECONNRESET;
+    return -1;
+  }
+  ERR_clear_error();
+  const int n = call();
   if (n > 0) return n;
   const int error = SSL_get_error(ssl_.get(), n);
   if (error == SSL_ERROR_ZERO_RETURN) return 0;
@@ -98,24 +114,26 @@ ssize_t TlsConnection::result(int n) {
 }
 
 ssize_t TlsConnection::send(const void* bytes, size_t n) {
-  ERR_clear_error();
-  return result(SSL_write(ssl_.get(), bytes, static_cast<int>(n)));
+  return transfer([&] { return SSL_write(ssl_.get(), bytes, static_cast<int>(n)); });
 }
 
 ssize_t TlsConnection::recv(void* bytes, size_t n) {
-  ERR_clear_error();
-  return result(SSL_read(ssl_.get(), bytes, static_cast<int>(n)));
+  return transfer([&] { return SSL_read(ssl_.get(), bytes, static_cast<int>(n)); });
 }
 
 bool TlsConnection::pending() const {
-  return SSL_has_pending(ssl_.get());
+  const OpensslUse openssl;
+  return openssl && SSL_has_pending(ssl_.get());
 }
 
 void TlsClient::Free::operator()(SSL_CTX* context) const {
-  SSL_CTX_free(context);
+  if (const OpensslUse openssl; openssl) SSL_CTX_free(context);
 }
 
-TlsClient::TlsClient(const std::string& authorities) : context_(SSL_CTX_new(TLS_client_method())) {
+TlsClient::TlsClient(const std::string& authorities) {
+  const OpensslUse openssl;
+  if (!openssl) return;
+  context_.reset(SSL_CTX_new(TLS_client_method()));
   SSL_CTX* context = context_.get();
   if (!context) return;
   SSL_CTX_set_verify(context, SSL_VERIFY_PEER, nullptr);
@@ -129,7 +147,8 @@ TlsClient::TlsClient(const std::string& authorities) : context_(SSL_CTX_new(TLS_
 }
 
 std::unique_ptr<TlsConnection> TlsClient::connect(int socket, const std::string& host) const {
-  SSL* ssl = context_ ? SSL_new(context_.get()) : nullptr;
+  const OpensslUse openssl;
+  SSL* ssl = openssl && context_ ? SSL_new(context_.get()) : nullptr;
   if (!ssl) return nullptr;
   std::unique_ptr<TlsConnection> connection(new TlsConnection(ssl));
   BIO* bio = newSocketBio(socket);

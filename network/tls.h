@@ -26,7 +26,8 @@ class TlsConnection {
     void operator()(SSL* ssl) const;
   };
   explicit TlsConnection(SSL* ssl) : ssl_(ssl) {}
-  ssize_t result(int n);
+  template <class Call>
+  ssize_t transfer(Call call);  // the bytes that SSL_write or SSL_read take or give
 
   std::unique_ptr<SSL, Free> ssl_;
 };
