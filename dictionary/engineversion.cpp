@@ -1,3 +1,3 @@
-#include "dictionary/engineversion.h"
+#include "ostrel.h"
 
 const char* const ostrel_engine_version = "01.423.00";

@@ -7,11 +7,11 @@
 
 #include "core/lasting.h"
 #include "dictionary/domainwords.h"
-#include "dictionary/engineversion.h"
 #include "dictionary/regexfields.h"
 #include "dictionary/ruleneeds.h"
 #include "dictionary/tqexpr.h"
 #include "dictionary/wordgroup.h"
+#include "ostrel.h"
 
 namespace {
 

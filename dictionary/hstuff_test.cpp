@@ -4,10 +4,10 @@
 
 #include <random>
 
-#include "dictionary/engineversion.h"
 #include "dictionary/regexfields.h"
 #include "dictionary/testdictionary.h"
 #include "dictionary/wordgroup.h"
+#include "ostrel.h"
 
 namespace {
 

@@ -34,6 +34,13 @@ bool logWarnings(const char* path, const std::vector<std::string>& texts) {
   return !close(file) && written;
 }
 
+// The client for the lists that a dictionary names; null without any.
+std::unique_ptr<QXRT> newLiveLists(const std::shared_ptr<const HSTUFF>& dictionary, const QxConfig& config) {
+  if (!dictionary) return nullptr;
+  const HSTUFF::Lines lines = dictionary->lines(dictionary->sectionByName("LiveList"));
+  return lines.begin() == lines.end() ? nullptr : std::make_unique<QXRT>(dictionary, &config);
+}
+
 constexpr uint32_t silent = 4;  // log level of the analysers
 
 }  // namespace
@@ -45,6 +52,8 @@ const REGEXPOOL& builtInPatterns() {
     return std::unique_ptr<const REGEXPOOL>(std::move(pool));
   });
 }
+
+QXRT::QXRT(const RO_CONTEXT& context) : QXRT(context.dictionary, context.config.get()) {}
 
 RO_CONTEXT::~RO_CONTEXT() {
   if (pdfReady) pdf_parser_destroy();
@@ -78,11 +87,21 @@ void RO_CONTEXT::update(const char* directory, const char* configText, bool alon
   if (!log.empty() && !unused.empty() && !logWarnings(log.c_str(), unused))
     unused.push_back(log + ": can't be written");
 
+  std::unique_ptr<QXRT> newLists = asksLiveLists ? newLiveLists(patched, *newConfig) : nullptr;
+
   // Memory can't run out any more: the new parts take their places together.
   dictionary = std::move(patched);
   config = std::move(newConfig);
   profiles = std::move(newProfiles);
   problems = std::move(unused);
+  liveLists = std::move(newLists);
+}
+
+int RO_CONTEXT::startLiveLists() {
+  if (!asksLiveLists) liveLists = newLiveLists(dictionary, *config);
+  asksLiveLists = true;
+  if (!liveLists) return 0;
+  return liveLists->listCount() ? static_cast<int>(liveLists->listCount()) : -1;
 }
 
 STR RO_CONTEXT::status() const {

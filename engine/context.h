@@ -12,6 +12,7 @@
 #include "dictionary/kwloader.h"
 #include "dictionary/qxconfig.h"
 #include "engine/qxgniclient.h"
+#include "engine/qxrt.h"
 #include "ostrel.h"
 #include "regex/regexpool.h"
 
@@ -24,6 +25,8 @@ struct RO_CONTEXT {
   // Reads the configuration and the dictionary again. The directory and the text may be null. With `alone`
   // the directory takes the place of /etc/ostrel and the working directory.
   void update(const char* directory, const char* configText, bool alone = false);
+  // Has all scans ask the live lists from now on; how many there are, or -1 when they can't be kept.
+  int startLiveLists();
   STR status() const;
 
   std::unique_ptr<const QxConfig> config;
@@ -33,6 +36,8 @@ struct RO_CONTEXT {
   KwContext* kwContext = nullptr;              // buffers that one update leaves for the next
   bool pdfReady = false, officeReady = false;  // the analysers that run
   QxgniClient report;
+  bool asksLiveLists = false;
+  std::unique_ptr<QXRT> liveLists;  // null when there are none
   const LastingReader reader;
 };
 

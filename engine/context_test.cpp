@@ -3,7 +3,9 @@
 #include <filesystem>
 #include <fstream>
 
+#include "checks/mailboxlists.h"
 #include "core/testing.h"
+#include "engine/context.h"
 #include "engine/testhost.h"
 
 namespace {
@@ -72,6 +74,36 @@ TEST_F(ContextTest, TellsWhatCouldNotBeUsed) {
         << status;
   }
   QxReleaseSpeedupContext(context);
+}
+
+TEST_F(ContextTest, ScansAskTheLiveLists) {
+  const std::string attributes =
+      "url=http://127.0.0.1:0/l variable=Subject spamstate=1 spamscore=300";  // no server
+  const KeywordFile lists(("[#LiveList]\n" + attributes).c_str(), folder / "lists.dat");
+  std::ofstream(QXRT_list(toBlock(attributes), folder.string(), 0).cachePath) << "hello\n.";
+  write("qxpatch.list", "lists.dat");
+  const std::string settings = "[common]\nlivelist_dir=" + folder.string();
+  const std::string mail = "From: ann@a.example\r\nSubject: hello\r\n\r\n";
+
+  TestHost host;
+  EXPECT_EQ(QxStartLiveLists(nullptr), QX_ERROR);
+  host.context = QxCreateSpeedupContext();
+  EXPECT_EQ(QxStartLiveLists(host.context), 0);
+  for (int updates = 0; updates < 2; ++updates) {
+    QxUpdateSpeedupContextWithConfig(host.context, folder.c_str(), settings.c_str());
+    while (host.scan(mail) != QX_SPAM) continue;  // a busy machine may take too long to answer
+    EXPECT_EQ(host.record.score, 300);
+  }
+  EXPECT_EQ(QxStartLiveLists(host.context), 1);
+
+  // Nothing changes what the recipient's own lists say.
+  const char* const usualFolder = std::exchange(mailboxFolder, folder.c_str());
+  fs::create_directories(folder / "b.example/jo");
+  std::ofstream(folder / "b.example/jo/whitedomains") << "a.example\n";
+  host.record.mailbox = "jo@b.example";
+  for (int i = 0; i < 9; ++i) EXPECT_EQ(host.scan(mail), QX_CLEAN);
+  mailboxFolder = usualFolder;
+  QxReleaseSpeedupContext(host.context);
 }
 
 // Anybody may be able to create files in the working directory.

@@ -17,6 +17,19 @@ namespace {
 constexpr uint32_t kLongestText = 64 << 20;
 constexpr uint32_t kRoom = 1 << 16;  // for lines, taken at once
 
+// The windows of minutes that servers tell changes for.
+struct Window {
+  int64_t seconds;
+  const char* name;
+};
+constexpr Window kWindows[] = {{60, "1m"}, {2 * 60, "2m"}, {5 * 60, "5m"}, {60 * 60, "1h"}};
+constexpr const Window& kLongest = kWindows[std::size(kWindows) - 1];
+
+// The one that holds so many seconds, or the longest.
+const Window& windowOf(int64_t seconds) {
+  return *std::find_if(kWindows, &kLongest, [=](const Window& window) { return seconds <= window.seconds; });
+}
+
 // The text before the last `c`; all when there is none.
 TBLOCK beforeLast(TBLOCK text, char c) {
   return text.first(static_cast<uint32_t>(std::min(text.view().rfind(c), text.view().size())));
@@ -82,11 +95,12 @@ QXRT_list::QXRT_list(TBLOCK line, const STR& directory, int64_t timestamp) : att
   TBLOCK::AppendBlockToStr(text("spamcause"), cause);
   cause.append(" (").append(std::to_string(spamScore)).append(")");
   updateFrequency = number("updatefrequency", 30);
-  since = number("incremental", 0) ? timestamp : 0;
+  onlyChanges_ = number("incremental", 0);
+  since = onlyChanges_ ? timestamp : 0;
   patterns_ = number("match", 0);
   icase_ = number("icase", 0);
   commentFields_ = number("comments", -1);
-  clear();
+  text_ = newText();
 
   if (directory.empty()) return;
   cachePath = directory;
@@ -94,24 +108,20 @@ QXRT_list::QXRT_list(TBLOCK line, const STR& directory, int64_t timestamp) : att
   loadCache();
 }
 
-void QXRT_list::clear() {
-  table_.clear();
-  table_.flags = icase_ ? HASHTAB::lower : HASHTAB::exact;
-  table_.setCapacity(10000);
-  keys_.empty();
-  lines_.clear();
-  size_ = 0;
-  last_.clear();
+QXRT_list::Text QXRT_list::newText() const {
+  Text text;
+  text.keys.flags = icase_ ? HASHTAB::lower : HASHTAB::exact;
+  text.keys.setCapacity(10000);
+  return text;
 }
 
 void QXRT_list::loadCache() {
-  if (!cachePath.empty()) add(BLOCK(cachePath.c_str()).block());
+  if (!cachePath.empty()) add(text_, BLOCK(cachePath.c_str()).block());
 }
 
 bool QXRT_list::holds(TBLOCK value) const {
   if (value.empty()) return false;
-  if (!patterns_) return table_.findKey(value) >= 0;
-  return std::ranges::any_of(keys_, [value](TBLOCK key) { return TBLOCK::BlockMatchBuf(value, key); });
+  return patterns_ ? !text_.patterns.find(value).empty() : text_.keys.findKey(value) >= 0;
 }
 
 // What a line says besides its comment; empty when it is no key.
@@ -126,52 +136,62 @@ TBLOCK QXRT_list::entry(TBLOCK line) const {
   return TBLOCK::BlockCompareStr(line, "(null)") ? TBLOCK{} : line;
 }
 
-void QXRT_list::add(TBLOCK text) {
-  if (text.empty()) return;
-  addLine(last_.block());
+void QXRT_list::add(Text& text, TBLOCK lines) const {
+  if (lines.empty()) return;
+  addLine(text, text.last.block());
   for (;;) {
-    const TBLOCK line = TBLOCK::NextHeaderLine(text);
-    if (text.empty()) {
-      last_ = STR(line);
+    const TBLOCK line = TBLOCK::NextHeaderLine(lines);
+    if (lines.empty()) {
+      text.last = STR(line);
       return;
     }
-    addLine(line);
+    addLine(text, line);
   }
 }
 
 // Only lines that bring new keys are kept, so that a server that repeats itself costs no memory.
-void QXRT_list::addLine(TBLOCK line) {
+void QXRT_list::addLine(Text& text, TBLOCK line) const {
   const TBLOCK found = entry(line);
-  if (found.empty() || table_.findKey(found) >= 0) return;
-  if (lines_.empty() || lines_.back().capacity() - lines_.back().length() <= line.len)
-    lines_.emplace_back(std::max(kRoom, line.len + 1));
-  BLOCK& room = lines_.back();
+  if (found.empty() || text.keys.findKey(found) >= 0) return;
+  if (text.lines.empty() || text.lines.back().capacity() - text.lines.back().length() <= line.len)
+    text.lines.emplace_back(std::max(kRoom, line.len + 1));
+  BLOCK& room = text.lines.back();
   const uint32_t start = room.length();
   room.add(line);
   room.add('\n');
-  size_ += line.len + 1;
+  text.size += line.len + 1;
   const TBLOCK key{found.len, room.data() + start + (found.ptr - line.ptr)};
-  table_.insert(key, 0);
-  if (patterns_) keys_.append(key);
+  text.keys.insert(key, 0);
+  if (patterns_) text.patterns.append(key);
 }
 
-void QXRT_list::update() try {
+bool QXRT_list::update() try {
   TBLOCK body = download.block();
+  if (body.view().starts_with("\xEF\xBB\xBF")) body.advance(3);  // the mark of UTF-8
   charset.decode(body, body);
-  const bool complete = asksForAll();
-  since = asked;
+  const bool all = asksForAll();
+  // Changes that came while a slow server was asked may be missing: they are asked for again.
+  const bool late =
+      !all && answered - since >= windowOf(asked - since).seconds && asked - since < kLongest.seconds;
+  const int64_t next = late ? since : asked;
   if (body.empty()) {
     if (!download.capacity()) loadCache();  // nothing ever came; another process may know more
-    return;
+    since = next;
+    return true;
   }
   const bool tooLong = uint64_t{size()} + body.len > kLongestText;
-  if (tooLong && !complete) since = 0;  // all of it is needed next time
-  if (tooLong || complete) clear();
-  add(body);
+  if (all || tooLong) {
+    Text text = newText();
+    add(text, body);
+    text_ = std::move(text);
+  } else {
+    add(text_, body);
+  }
+  since = tooLong && !all ? 0 : next;  // 0: all of it is needed next time
   if (!cachePath.empty()) save();
-} catch (const std::bad_alloc&) {  // what is there now may be half a list
-  clear();
-  since = 0;
+  return true;
+} catch (const std::bad_alloc&) {
+  return false;
 }
 
 // A new file takes the place of the old one, so that no reader ever sees half of one.
@@ -181,17 +201,19 @@ void QXRT_list::save() const {
   const int file = mkostemp(path.data(), O_CLOEXEC);
   if (file < 0) return;
   const auto write = [file](const BLOCK& text) { return writeAll(file, text.block()); };
-  const bool written = std::ranges::all_of(lines_, write) && writeAll(file, last_.block());
+  const bool written = std::ranges::all_of(text_.lines, write) && writeAll(file, text_.last.block());
   if (close(file) || !written || rename(path.c_str(), cachePath.c_str())) unlink(path.c_str());
+}
+
+bool QXRT_list::asksForAll() const {
+  return !since || since >= asked || (!onlyChanges_ && asked - since > kLongest.seconds);
 }
 
 STR QXRT_list::request() const {
   if (asksForAll()) return url;
-  const int64_t minutes = (asked - since + 30) / 60;
-  const char* window = minutes <= 1 ? "1m" : minutes == 2 ? "2m" : minutes <= 5 ? "5m" : "1h";
   const int32_t old = url.hasin("since=", 0, true);
   STR address((old < 0 ? url.block() : url.block().first(static_cast<uint32_t>(old))).trimmed());
   if (!address.empty() && address.back() != '&' && address.back() != '?') address += '&';
-  address.append("since=").append(window);
+  address.append("since=").append(windowOf(asked - since).name);
   return address;
 }

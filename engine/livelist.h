@@ -12,6 +12,7 @@
 #include "core/hashtab.h"
 #include "core/str.h"
 #include "core/tblockvect.h"
+#include "dictionary/patternlist.h"
 #include "dictionary/tqexpr.h"
 
 // A value of a message that is looked up: a field, the part of it that counts, and what a function makes of
@@ -32,8 +33,9 @@ struct QXRT_list {
   QXRT_list(TBLOCK line, const STR& directory, int64_t timestamp);
 
   bool holds(TBLOCK value) const;
-  // Takes in what was downloaded. It replaces the list when all of it was asked for, else it is added.
-  void update();
+  // Takes in what was downloaded. It replaces the list when all of it was asked for, else it is added. False,
+  // and the same will be asked for again, when memory doesn't suffice.
+  bool update();
   // The address to ask at the time `asked`, for all or for the minutes since the last download.
   STR request() const;
 
@@ -48,34 +50,41 @@ struct QXRT_list {
   // The download under way or the last one. Times are seconds of the calendar.
   BLOCK download{0, 1 << 20};
   TCharset charset;
-  int64_t asked = 0;  // when it began
-  int64_t since;      // from when changes are asked for; 0 for all
-  bool used = false;  // by a lookup since the last download began
+  int64_t asked = 0;     // when it began
+  int64_t answered = 0;  // when the server had begun to answer
+  int64_t since;         // from when changes are asked for; 0 for all
+  bool used = false;     // by a lookup since the last download began
   bool busy = false;
+  bool complete = false;
   int64_t idleUntil = 0;  // seconds of Poll::Now
   struct Close {
     void operator()(FILE* file) const { fclose(file); }
   };
   std::unique_ptr<FILE, Close> log;
 
-  uint32_t count() const { return static_cast<uint32_t>(table_.count()); }
-  uint32_t size() const { return size_ + static_cast<uint32_t>(last_.size()); }  // bytes of its text
+  uint32_t count() const { return static_cast<uint32_t>(text_.keys.count()); }
+  uint32_t size() const { return text_.size + static_cast<uint32_t>(text_.last.size()); }  // bytes
 
  private:
+  struct Text {
+    std::deque<BLOCK> lines;  // those that brought a key; their bytes never move
+    uint32_t size = 0;        // of all of them
+    STR last;                 // the last line of a text isn't read before more comes
+    HASHTAB keys;             // views of the lines
+    PatternList patterns;     // likewise, when keys have stars
+  };
+
   TBLOCK entry(TBLOCK line) const;
-  bool asksForAll() const { return !since || since >= asked; }
-  void clear();
+  bool asksForAll() const;
+  Text newText() const;
   void loadCache();
-  void add(TBLOCK text);
-  void addLine(TBLOCK line);
+  void add(Text& text, TBLOCK lines) const;
+  void addLine(Text& text, TBLOCK line) const;
   void save() const;
 
-  const STR attributes_;     // profiles view them
-  bool patterns_, icase_;    // whether keys have stars, or are compared without regard to case
-  int32_t commentFields_;    // how many end a line, behind ';'; -1: all
-  std::deque<BLOCK> lines_;  // those that brought a key; their bytes never move
-  uint32_t size_ = 0;        // of all of them
-  STR last_;                 // the last line of a text isn't read before more comes
-  HASHTAB table_;            // the keys, views of lines_
-  TBLOCKVECT keys_;          // likewise, in their order; only of patterns
+  const STR attributes_;   // profiles view them
+  bool patterns_, icase_;  // whether keys have stars, or are compared without regard to case
+  bool onlyChanges_;       // never to ask for all
+  int32_t commentFields_;  // how many end a line, behind ';'; -1: all
+  Text text_;
 };

@@ -84,11 +84,12 @@ TEST(LiveList, LinesBecomeKeys) {
     const char* text;
     const char* key;  // the only one
   } cases[] = {
-      {"", "key;comment\n.", "key"},   {"", "key \t\r\n.", "key"},
-      {"", " key\n\r.", " key"},       {"", "(NULL)\n\n;\nkey\nkey\n.", "key"},
-      {"", "key\nlast\n", "key"},      {"comments=1", "k;x;y\n.", "k;x"},
-      {"comments=9", "k;x;y\n.", "k"}, {"comments=0", "k;x;y\n.", "k;x;y"},
-      {"icase=1", "KEY\n.", "key"},    {"match=1", "k*\n.", "key"},
+      {"", "key;comment\n.", "key"},     {"", "key \t\r\n.", "key"},
+      {"", " key\n\r.", " key"},         {"", "(NULL)\n\n;\nkey\nkey\n.", "key"},
+      {"", "key\nlast\n", "key"},        {"comments=1", "k;x;y\n.", "k;x"},
+      {"comments=9", "k;x;y\n.", "k"},   {"comments=0", "k;x;y\n.", "k;x;y"},
+      {"icase=1", "KEY\n.", "key"},      {"match=1", "k*\n.", "key"},
+      {"", "\xEF\xBB\xBFkey\n.", "key"},
   };
   for (const auto& c : cases) {
     const TestList list(c.attributes, c.text);
@@ -134,17 +135,19 @@ TEST(LiveList, OnlyChangesAreAskedFor) {
     const char* url;
     int64_t age;
     const char* request;
+    const char* attributes = "";
   } cases[] = {
-      {"http://h/l?", 89, "http://h/l?since=1m"},
-      {"http://h/l", 90, "http://h/l&since=2m"},
-      {"http://h/l?x=1&", 150, "http://h/l?x=1&since=5m"},
-      {"http://h/l?SINCE=2m&x=1", 329, "http://h/l?since=5m"},
-      {"http://h/l?", 330, "http://h/l?since=1h"},
-      {"http://h/l?", 99999, "http://h/l?since=1h"},
+      {"http://h/l?", 60, "http://h/l?since=1m"},
+      {"http://h/l", 61, "http://h/l&since=2m"},
+      {"http://h/l?x=1&", 121, "http://h/l?x=1&since=5m"},
+      {"http://h/l?SINCE=2m&x=1", 300, "http://h/l?since=5m"},
+      {"http://h/l?", 301, "http://h/l?since=1h"},
+      {"http://h/l?", 3601, "http://h/l?"},
+      {"http://h/l?", 3601, "http://h/l?since=1h", "incremental=1"},
       {"http://h/l?since=2m", 0, "http://h/l?since=2m"},
   };
   for (const auto& c : cases) {
-    TestList list("");
+    TestList list(c.attributes);
     list.url = c.url;
     list.since = 1'700'000'000;
     list.asked = list.since + c.age;
@@ -152,6 +155,28 @@ TEST(LiveList, OnlyChangesAreAskedFor) {
     list.since = 0;
     EXPECT_EQ(list.request(), c.url);
   }
+}
+
+// A list grows by an entry a second. Its server takes its time.
+TEST(LiveList, NoChangeIsMissed) {
+  TestList list("");
+  list.url = "http://h/l?";
+  int64_t now = 1'700'000'000;
+  const int64_t start = now;
+  for (const int64_t pause : {31, 59, 60, 61, 89, 119, 120, 240, 299, 300, 3540, 3599, 3600, 9999, 31}) {
+    list.asked = now;
+    const std::string window = list.request().substr(list.url.size());
+    const int64_t minutes = window.empty() ? now : window == "since=1h" ? 60 : window[6] - '0';
+    list.answered = now += 2;
+    list.download.empty();
+    for (int64_t entry = std::max(start, now - minutes * 60 + 1); entry <= now; ++entry)
+      list.download.add(toBlock(std::to_string(entry) + '\n'));
+    list.download.add('.');
+    EXPECT_TRUE(list.update());
+    now += pause;
+  }
+  for (int64_t entry = start; entry <= list.answered; ++entry)
+    EXPECT_TRUE(list.holds(toBlock(std::to_string(entry)))) << entry - start;
 }
 
 TEST(LiveList, CachesKeepAllKeys) {

@@ -1,8 +1,10 @@
 // Lookups of messages in the live lists: the side of the host's threads, then that of the client's.
 #include <algorithm>
 #include <new>
+#include <utility>
 
 #include "engine/qxrt.h"
+#include "message/tqxmsg.h"
 
 namespace {
 
@@ -44,7 +46,8 @@ bool appliesTo(const QXRT_list& list, const TBLOCKVECT& words) {
          !anyMatches(words, list.excludedProfiles);
 }
 
-bool holdsAny(const QXRT_list& list, const TQXMSG& message) {
+// The values of a message that a list is asked for.
+void collect(const QXRT_list& list, const TQXMSG& message, STRVECT& out) {
   TBLOCKVECT values;
   STR buffer;
   for (const QXRT_variable& variable : list.variables) {
@@ -52,12 +55,22 @@ bool holdsAny(const QXRT_list& list, const TQXMSG& message) {
     message.setRegexFields(variable.field, {}, values);
     for (const TBLOCK value : values) {
       const TBLOCK part = variable.part(value);
-      if (!part.empty() &&
-          list.holds(TQEXPR::ApplyFunc(part, variable.function, buffer, &message.dico.index())))
-        return true;
+      if (part.empty()) continue;
+      out.addUnique(TQEXPR::ApplyFunc(part, variable.function, buffer, &message.dico.index()));
     }
   }
-  return false;
+}
+
+// On the client's thread: the first list that holds one of its values. None when nobody waits any more.
+const QXRT_list* find(QXRT_context& context) {
+  for (QXRT_context::Question& question : context.questions) {
+    question.list->used = true;
+    for (const STR& value : question.values) {
+      if (context.state != QXRT_context::working) return nullptr;
+      if (question.list->holds(value.block())) return question.list;
+    }
+  }
+  return nullptr;
 }
 
 }  // namespace
@@ -83,11 +96,10 @@ void QXRT::Unregister(QXRT_context* context) {
     delete context;
     return;
   }
-  int state = context->state;
-  while (state == QXRT_context::working ||
-         !context->state.compare_exchange_weak(state, QXRT_context::handedBack)) {
+  for (int state = context->state;; state = context->state) {
+    const bool busy = state == QXRT_context::working || state == QXRT_context::abandoned;
+    if (!busy && context->state.compare_exchange_strong(state, QXRT_context::handedBack)) return;
     std::this_thread::sleep_for(milliseconds(1));
-    state = context->state;
   }
 }
 
@@ -97,32 +109,39 @@ uint32_t QXRT::GetContextCount() const {
   return count;
 }
 
-void QXRT::Check_async(QXRT_context* context, TQXMSG* message) {
+void QXRT::Check_async(QXRT_context* context, TQXMSG* message) try {
   if (!contexts_ || !context || !message) return;
   const int state = context->state;
-  if (state == QXRT_context::posted || state == QXRT_context::working) return;
-  context->message = message;
-  context->hit = nullptr;
+  if (state != QXRT_context::idle && state != QXRT_context::answered) return;
   context->start = steady_clock::now();
+  context->hit = nullptr;
+  context->pattern = message->links.qxPattern;
   if (message->host.clusterSize.empty())
-    message->host.clusterSize = std::to_string(clusters_.size(message->links.qxPattern.block()));
+    message->host.clusterSize = std::to_string(clusters_.size(context->pattern.block()));
+  context->questions.clear();
+  for (QXRT_list& list : lists_) {
+    if (!appliesTo(list, message->host.profil)) continue;
+    context->questions.push_back({&list, {}});
+    collect(list, *message, context->questions.back().values);
+  }
+  context->message = message;
   const bool registered = contexts_[context->slot] == context;
   context->state = registered ? QXRT_context::posted : QXRT_context::answered;
+} catch (const std::bad_alloc&) {  // the message keeps its verdict
 }
 
 void QXRT::Get_result(QXRT_context* context) {
   if (!context || !context->message) return;
-  TQXMSG& message = *context->message;
-  while (context->state != QXRT_context::answered) {
-    int state = QXRT_context::posted;
-    if (steady_clock::now() - context->start > kPatience &&
-        context->state.compare_exchange_strong(state, QXRT_context::idle)) {
-      context->message = nullptr;
-      return;
+  TQXMSG& message = *std::exchange(context->message, nullptr);
+  for (int state; (state = context->state) != QXRT_context::answered;) {
+    if (steady_clock::now() - context->start <= kPatience) {
+      std::this_thread::sleep_for(milliseconds(1));
+      continue;
     }
-    std::this_thread::sleep_for(milliseconds(1));
+    const int left = state == QXRT_context::posted ? QXRT_context::idle : QXRT_context::abandoned;
+    if (context->state.compare_exchange_strong(state, left)) return;
   }
-  const QXRT_list* hit = context->hit;
+  const QXRT_list* const hit = context->hit;
   if (hit && overrides(hit->spamState, message.evidence) && !isForbidden(hit->spamState, message.rules)) {
     Scoring verdict;
     verdict.score = hit->spamScore;
@@ -130,7 +149,6 @@ void QXRT::Get_result(QXRT_context* context) {
     verdict.cause = hit->cause;
     message.evidence.restore(verdict);
   }
-  context->message = nullptr;
   context->state = QXRT_context::idle;
 }
 
@@ -146,23 +164,15 @@ void QXRT::answerLookups(int64_t now) {
       delete context;
     } else if (state == QXRT_context::posted &&
                context->state.compare_exchange_strong(state, QXRT_context::working)) {
+      context->hit = find(*context);
       try {
-        context->hit = find(*context->message);
-        clusters_.add(context->message->links.qxPattern.block());
-      } catch (const std::bad_alloc&) {  // no hit is an answer, too
+        clusters_.add(context->pattern.block());
+      } catch (const std::bad_alloc&) {  // costs a count
       }
       lastLookup_ = now;
-      context->state = QXRT_context::answered;
+      state = QXRT_context::working;
+      if (!context->state.compare_exchange_strong(state, QXRT_context::answered))
+        context->state = QXRT_context::idle;
     }
   }
-}
-
-// The first list that holds a value of the message.
-const QXRT_list* QXRT::find(const TQXMSG& message) {
-  for (QXRT_list& list : lists_) {
-    if (!appliesTo(list, message.host.profil)) continue;
-    list.used = true;
-    if (holdsAny(list, message)) return &list;
-  }
-  return nullptr;
 }

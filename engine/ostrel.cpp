@@ -83,6 +83,11 @@ void QxContextStatus(RO_CONTEXT* context, char* buffer, uint32_t size) {
   });
 }
 
+int QxStartLiveLists(RO_CONTEXT* context) {
+  if (!context) return QX_ERROR;
+  return guarded(int{QX_ERROR}, [&] { return context->startLiveLists(); });
+}
+
 TQXMSG* QxCreateMessageContext() {
   return guarded(static_cast<TQXMSG*>(nullptr), [] { return new TQXMSG; });
 }

@@ -5,6 +5,8 @@
 #include <ctime>
 #include <system_error>
 
+#include "mime/header.h"
+
 namespace {
 
 QXRT_list& listOf(HTTP_client_session& session) {
@@ -85,6 +87,7 @@ void QXRT::startDownloads(int64_t now) {
 int QXRT::Init(HTTP_client_session& session, _http_query& request) {
   request.accept = "text/plain";
   QXRT_list& list = listOf(session);
+  list.complete = false;
   if (list.cachePath.empty()) return 0;
   const std::string path = list.cachePath + ".log";
   const int file = open(path.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_NOFOLLOW | O_CLOEXEC, 0600);
@@ -101,13 +104,11 @@ int QXRT::ReceiveResponseHeader(HTTP_client_session& session, const _http_respon
   if (response.code() != 200) return 1;
   QXRT_list& list = listOf(session);
   list.download.empty();
-  TBLOCK rest = toBlock(response.contentType.value_or(""));
-  while (!rest.empty()) {
-    TBLOCK value = TBLOCK::BlockBeforeUnquotedChar(rest, ';');
-    if (!TBLOCK::BlockToken(value, "charset", '=')) continue;
-    list.charset.setName(value);
+  list.answered = time(nullptr);
+  const TBLOCK charset = HeaderParam(toBlock(response.contentType.value_or("")), "charset");
+  if (!charset.empty()) {
+    list.charset.setName(charset);
     list.charset.name = {};  // its bytes go away
-    break;
   }
   return 0;
 }
@@ -119,7 +120,8 @@ int QXRT::ReceiveResponseData(HTTP_client_session& session, std::string_view byt
 }
 
 int QXRT::ReceiveResponseEnd(HTTP_client_session& session) {
-  listOf(session).update();
+  QXRT_list& list = listOf(session);
+  list.complete = list.update();
   return 1;
 }
 
@@ -132,7 +134,7 @@ int QXRT::Free(HTTP_client_session& session) {
   QXRT_list& list = listOf(session);
   if (list.log) {
     fprintf(list.log.get(), "%p %s in %llds, l:%u s:%u %s\n", static_cast<void*>(&list),
-            list.size() ? "OK" : "NOK", static_cast<long long>(time(nullptr) - list.asked), list.count(),
+            list.complete ? "OK" : "NOK", static_cast<long long>(time(nullptr) - list.asked), list.count(),
             list.size() ? list.size() : list.download.length(), withoutQueries(session.url).c_str());
     list.log.reset();
   }

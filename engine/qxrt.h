@@ -1,10 +1,10 @@
 // QXRT, the live-list client: looks scanned messages up in lists that it keeps fresh from their servers.
 //
-// A host that wants live lists makes one, from the dictionary and configuration of its context. Each of its
-// scanning threads registers a lookup context; for each message it posts a lookup when the scan is done, then
-// collects the answer, which may replace the verdict. One thread of the client owns the lists, answers all
-// lookups and does the downloads, so every answer comes from whole lists. A host that forks makes its client
-// afterwards: children have no such thread.
+// QxStartLiveLists gives a context one, which all its scans ask. A host may also have one of its own, from
+// the dictionary and configuration of its context: each of its scanning threads registers a lookup context;
+// for each message it posts a lookup when the scan is done, then collects the answer, which may replace the
+// verdict. One thread of the client owns the lists, answers all lookups and does the downloads, so every
+// answer comes from whole lists. A host that forks makes its client afterwards: children have no such thread.
 #pragma once
 
 #include <atomic>
@@ -12,22 +12,33 @@
 #include <deque>
 #include <memory>
 #include <thread>
+#include <vector>
 
 #include "core/lasting.h"
+#include "core/strvect.h"
 #include "dictionary/hstuff.h"
 #include "dictionary/qxconfig.h"
 #include "engine/clustercounts.h"
 #include "engine/livelist.h"
-#include "message/tqxmsg.h"
 #include "network/httpclient.h"
+#include "ostrel.h"
 
 struct QXRT_context {
-  // Both sides pass the context on by its state. Whoever posted may take a lookup back until it is worked on.
-  enum State { idle = 1, posted, answered, handedBack, working };
+  // Both sides pass the context on by its state. Whoever waits no longer takes a lookup back, or abandons it
+  // when the client is at work: that ends then, and the context is idle again.
+  enum State { idle = 1, posted, answered, handedBack, working, abandoned };
   std::atomic<int> state = idle;
   uint32_t slot = 0;
-  TQXMSG* message = nullptr;
+  TQXMSG* message = nullptr;  // only the host's side knows it
   std::chrono::steady_clock::time_point start;
+
+  // What is looked up: values for each list that applies. They are the client's until it has answered.
+  struct Question {
+    QXRT_list* list;
+    STRVECT values;
+  };
+  std::vector<Question> questions;
+  STR pattern;                     // of the message
   const QXRT_list* hit = nullptr;  // the answer
 };
 
@@ -35,6 +46,7 @@ class QXRT : public HTTPclientManager {
  public:
   // Lists of the dictionary's section "LiveList"; both may be null.
   OSTREL_EXPORT QXRT(std::shared_ptr<const HSTUFF> dictionary, const QxConfig* config);
+  OSTREL_EXPORT explicit QXRT(const RO_CONTEXT& context);  // with what a context has
   OSTREL_EXPORT ~QXRT() override;
   QXRT(const QXRT&) = delete;
   QXRT& operator=(const QXRT&) = delete;
@@ -46,9 +58,10 @@ class QXRT : public HTTPclientManager {
   OSTREL_EXPORT QXRT_context* Register(uint32_t hint);
   OSTREL_EXPORT void Unregister(QXRT_context* context);
   OSTREL_EXPORT uint32_t GetContextCount() const;
-  // Posts a message, which must stay as it is until the result is there.
+  uint32_t listCount() const { return contexts_ ? static_cast<uint32_t>(lists_.size()) : 0; }
+  // Posts what is to be known of a message.
   OSTREL_EXPORT void Check_async(QXRT_context* context, TQXMSG* message);
-  // Waits for the answer, at most about 100 ms, and applies it to the message.
+  // Waits for the answer, at most 100 ms since then, and applies it to the message.
   OSTREL_EXPORT void Get_result(QXRT_context* context);
 
   // --- Downloads: what the HTTP client tells (qxrt.cpp) ---
@@ -68,7 +81,6 @@ class QXRT : public HTTPclientManager {
   void Run();
   void startDownloads(int64_t now);
   void answerLookups(int64_t now);
-  const QXRT_list* find(const TQXMSG& message);
 
   const LastingReader reader_;
   const std::shared_ptr<const HSTUFF> dictionary_;

@@ -219,41 +219,30 @@ TEST_F(CachedListsTest, ListsAreForProfilesAndTheFirstHitDecides) {
   EXPECT_EQ(causeFor(nullptr), "third (0)");
 }
 
-// Its lookup takes until it is released.
-struct SlowMessage : TestMessage {
-  void setRegexFields(int id, TBLOCK name, TBLOCKVECT& out) const override {
-    reached.set_value();
-    released.get_future().wait();
-    TestMessage::setRegexFields(id, name, out);
-  }
-  mutable std::promise<void> reached, released;
-};
-
 TEST_F(CachedListsTest, AbandonedLookupsAnswerNobody) {
   const auto lists = client(list("spam", "spamstate=1"));
-  QXRT_context *slow = lists->Register(5), *quick = lists->Register(5);
+  QXRT_context* const context = lists->Register(5);
+  EXPECT_EQ(lookUp(*lists, context, "spam"), " (0)");
+  const struct {
+    int state, left;  // of a lookup that nobody waits for any more
+  } cases[] = {{QXRT_context::posted, QXRT_context::idle}, {QXRT_context::working, QXRT_context::abandoned}};
+  for (const auto& c : cases) {
+    QXRT_context late;  // which the client doesn't know, so that it never answers
+    TestMessage message;
+    late.message = &message;
+    late.state = c.state;
+    lists->Get_result(&late);
+    EXPECT_EQ(late.state, c.left);
+    EXPECT_EQ(message.evidence.cause, "");
+    if (c.left == QXRT_context::idle) continue;
+    lists->Check_async(&late, &message);  // still at work
+    EXPECT_EQ(late.state, c.left);
+  }
+  EXPECT_EQ(lookUp(*lists, context, "other"), "");
+
+  QXRT_context* const other = lists->Register(5);
   EXPECT_EQ(lists->GetContextCount(), 2u);
-  SlowMessage first;
-  first.header.hdrSubject = toBlock("spam");
-  lists->Check_async(slow, &first);
-  first.reached.get_future().wait();
-
-  TestMessage second;
-  second.header.hdrSubject = toBlock("spam");
-  lists->Check_async(quick, &second);
-  lists->Get_result(quick);  // gives up
-  EXPECT_EQ(second.evidence.cause, "");
-  std::thread release([&] {
-    std::this_thread::sleep_for(std::chrono::milliseconds(150));  // longer than lookups are waited for
-    first.released.set_value();
-  });
-  lists->Get_result(slow);  // is worked on, so its answer is waited for
-  EXPECT_EQ(first.evidence.cause, " (0)");
-  release.join();
-  EXPECT_EQ(lookUp(*lists, quick, "other"), "");
-  EXPECT_EQ(lookUp(*lists, quick, "spam"), " (0)");
-
-  lists->Unregister(slow);
+  lists->Unregister(other);
   while (lists->GetContextCount() > 1) std::this_thread::yield();
 }
 

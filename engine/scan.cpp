@@ -64,6 +64,17 @@ bool prepare(TQXMSG& message, const QXSCANPARAMS& in, const RO_CONTEXT* context)
   return true;
 }
 
+// A live list that holds the message may replace the verdict, but for the recipient's own white lists.
+void askLiveLists(QXRT& lists, TQXMSG& message, const char* mailbox) {
+  const Scoring before = message.evidence;
+  QXRT_context* const lookup = lists.Register(0);
+  lists.Check_async(lookup, &message);
+  lists.Get_result(lookup);
+  lists.Unregister(lookup);
+  const bool worse = message.evidence.spamState != before.spamState && message.evidence.spamState != QX_CLEAN;
+  if (worse && mailbox && checkMailboxLists(message, mailbox)) message.evidence.restore(before);
+}
+
 void writeCause(TQXMSG& message, const QXSCANPARAMS& in) {
   STR text;
   message.getQXVersion(text);
@@ -108,20 +119,11 @@ void writeHeader(const TQXMSG& message, TBLOCK original, const QXSCANPARAMS& in,
   out.headerLength = fits ? length : 0;
 }
 
-// What a calendar asks for, such as "REQUEST"; empty for another part.
-TBLOCK calendarMethod(const BLOCKPART& part) {
-  TBLOCK rest = part.contentType;
-  if (!TBLOCK::IsBlockPrefixedByStr(rest, "text/calendar")) return {};
-  while (!rest.empty())
-    if (TBLOCK param = TBLOCK::BlockBeforeUnquotedChar(rest, ';'); TBLOCK::BlockToken(param, "method", '='))
-      return param;
-  return {};
-}
-
 // Appends the methods of the calendars in the message, whole lines only.
 void writeCalendarMethods(const TQXMSG& message, TBLOCK& text, uint32_t size) {
   for (const BLOCKPART* part : message.msg.parts) {
-    const TBLOCK method = calendarMethod(*part);
+    if (!TBLOCK::IsBlockPrefixedByStr(part->contentType, "text/calendar")) continue;
+    const TBLOCK method = HeaderParam(part->contentType, "method").firstWord();
     if (method.empty()) continue;
     const std::string line = "ical=" + std::string(method.view()) + "\r\n";
     if (line.size() >= size - text.len) continue;
@@ -164,9 +166,9 @@ int QxScanMessageInternal(QXSCANPARAMS* record, RO_CONTEXT* context, TQXMSG* reu
     if (!in.messageFile || !message.loadFromFile(in.messageFile)) return QX_ERROR_FILE;
   } else {
     if (!in.message) return QX_ERROR;
-    if (!in.messageLength) return QX_CLEAN;
     message.loadFromBlock(bytes(in.message, in.messageLength));
   }
+  if (message.input.given.empty()) return QX_CLEAN;
   std::optional<DebugCopy> copy;
   if (message.host.profiles.hasin("DEBUG-TmpFile", 0, true) >= 0)
     copy.emplace(message.input.source, "/tmp/ostrel");
@@ -175,6 +177,7 @@ int QxScanMessageInternal(QXSCANPARAMS* record, RO_CONTEXT* context, TQXMSG* reu
   message.scan.user = in.userSetup ? *in.userSetup : defaultUserSetup;
   checkMessage(message, bytes(in.firstList, in.firstListLength), bytes(in.secondList, in.secondListLength),
                in.mailbox);
+  if (context && context->liveLists) askLiveLists(*context->liveLists, message, in.mailbox);
   if (message.evidence.spamState == QX_SPAM) checkSpamType(message, message.evidence);
 
   const TBLOCK header = headerOf(message);

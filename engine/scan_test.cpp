@@ -71,6 +71,8 @@ TEST(Scan, TellsWhatCantBeScanned) {
   EXPECT_EQ(host.scan(""), QX_CLEAN);
   host.record.flags |= QX_FROM_FILE;
   EXPECT_EQ(QxScanMessage(&host.record), QX_ERROR_FILE);
+  host.record.messageFile = "/dev/null";  // as an empty message in memory
+  EXPECT_EQ(QxScanMessage(&host.record), QX_CLEAN);
   EXPECT_NE(host.version[0], 0);
   host.version[0] = 0;
   host.record.keywordFile = "no-such-file";
@@ -154,7 +156,7 @@ TEST(Scan, CutsTextsToTheirBuffers) {
   const KeywordFile keywords(
       "[^InternalParamsFields]\nSubject: (Subject=.)\n[^No-CryptSpamCause]\non: (Version=.)\n");
   const std::string invitation =
-      "Subject: x\r\nContent-Type: text/calendar; method=REQUEST\r\n\r\nBEGIN:VCALENDAR\r\n";
+      "Subject: x\r\nContent-Type: text/calendar; method=REQUEST; charset=utf-8\r\n\r\nBEGIN:VCALENDAR\r\n";
   const struct {
     int32_t size;
     const char* fields;
@@ -175,6 +177,36 @@ TEST(Scan, CutsTextsToTheirBuffers) {
     EXPECT_STREQ(host.cause, "Ost");
     EXPECT_STREQ(host.version, "Ost");
   }
+}
+
+TEST(Scan, BlackClientsAreThoseWhoHandTheMessageIn) {
+  const KeywordFile keywords("[^No-CryptSpamCause]\non: (Version=.)\n");
+  const std::string relay = "Received: from a.example (a.example [9.9.9.9]) by b.example; ";
+  const struct {
+    const char* params;
+    std::string received;
+    bool hit;
+  } cases[] = {
+      {"inet=81.2.69.5", "", true},       // SMTP is under way
+      {"inet=81.2.69.5", relay, true},  // an older line may be forged
+      {"", relay, false},
+      {"", "Received: from c.example ([81.2.69.5]) by b.example; x\r\n" + relay, true},
+      {"inet=8.8.8.8", "Received: from c.example ([81.2.69.5]) by b.example; x\r\n", true},
+  };
+  for (const bool configured : {false, true})
+    for (const auto& c : cases) {
+      TestHost host;
+      if (configured) host.context = QxCreateSpeedupContextWithConfig(nullptr, "[blackip]\n81.2.69.5\n");
+      const std::string list = configured ? "" : "-81.2.69.5\n";
+      host.record.firstList = list.data();
+      host.record.firstListLength = static_cast<uint32_t>(list.size());
+      host.record.keywordFile = keywords.path.c_str();
+      host.record.params = c.params;
+      const std::string text =
+          c.received + (c.received.empty() ? "" : "x\r\n") + "Subject: hello\r\n\r\nText";
+      EXPECT_EQ(host.scan(text) == QX_SPAM, c.hit) << c.params << '/' << c.received << host.cause;
+      QxReleaseSpeedupContext(host.context);
+    }
 }
 
 TEST(Scan, AnswersAlikeOnEveryThread) {

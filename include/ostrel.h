@@ -26,6 +26,8 @@
 extern "C" {
 #endif
 
+OSTREL_EXPORT extern const char* const ostrel_engine_version; /* "01.423.00" */
+
 typedef struct RO_CONTEXT RO_CONTEXT; /* what the scans of a host share */
 typedef struct TQXMSG TQXMSG;         /* one thread's buffers: 2 MB by usual mail, up to 50 by hostile */
 
@@ -176,6 +178,10 @@ OSTREL_EXPORT RO_CONTEXT* QxCreateSpeedupContextWithConfig(const char* directory
 OSTREL_EXPORT RO_CONTEXT* QxUpdateSpeedupContextWithConfig(RO_CONTEXT* context, const char* directory,
                                                            const char* config);
 OSTREL_EXPORT void QxReleaseSpeedupContext(RO_CONTEXT* context);
+
+/* From now on scans with this context look each message up in the live lists. */
+OSTREL_EXPORT int QxStartLiveLists(RO_CONTEXT* context);
+
 /* Writes "dictionary_version = " and "context_memory = " lines, and a "warning = " line for each file,
  * section or line that couldn't be used. The configuration's "internal_compile_log" names a file that gets
  * them too. */

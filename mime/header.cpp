@@ -33,6 +33,14 @@ STR newLine(const char* name, const char* value) {
 
 }  // namespace
 
+TBLOCK HeaderParam(TBLOCK field, const char* name) {
+  while (!field.empty()) {
+    TBLOCK item = TBLOCK::BlockBeforeUnquotedChar(field, ';');
+    if (TBLOCK::BlockToken(item, name, '=')) return item;
+  }
+  return {};
+}
+
 HEADER::HEADER(TBLOCK header) {
   while (!header.empty()) {
     const TBLOCK line = TBLOCK::NextHeaderLine(header);

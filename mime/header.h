@@ -1,10 +1,13 @@
-// HEADER: an editable copy of a message header.
+// HEADER: an editable copy of a message header. And parameters of its fields.
 #pragma once
 
 #include <vector>
 
 #include "core/str.h"
 #include "core/tblock.h"
+
+// The value of a parameter in a field such as "text/plain; charset=x"; empty without it.
+TBLOCK HeaderParam(TBLOCK field, const char* name);
 
 class HEADER {
  public:

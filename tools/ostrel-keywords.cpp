@@ -13,8 +13,8 @@
 
 #include "compiler/kwsource.h"
 #include "compiler/qxlzma.h"
-#include "dictionary/engineversion.h"
 #include "lint/kwcheck.h"
+#include "ostrel.h"
 
 namespace {
 

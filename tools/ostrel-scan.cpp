@@ -15,9 +15,9 @@
 #include <vector>
 
 #include "core/spamcause.h"
-#include "dictionary/engineversion.h"
 #include "dictionary/kwloader.h"
 #include "engine/trial.h"
+#include "ostrel.h"
 
 namespace {
 
