@@ -183,7 +183,7 @@ bool TBLOCK::CheckBlockBase64(TBLOCK& b, bool trim) {
   return !text.empty();
 }
 
-void TBLOCK::BlockUnbase64(TBLOCK src, TBLOCK& out, bool raw) {
+void TBLOCK::BlockUnbase64(TBLOCK src, TBLOCK& out, bool raw, bool inUrl) {
   if (src.empty()) src = {};
   TBLOCK text = src;
   if (!raw && src.find('\n') >= 0) CheckBlockBase64(text, true);
@@ -196,7 +196,8 @@ void TBLOCK::BlockUnbase64(TBLOCK src, TBLOCK& out, bool raw) {
     if (dst != src.ptr && head.len) std::memmove(dst, head.ptr, head.len);
     n = head.len;
   }
-  n += decodeBase64(text, dst + n, (out.len ? out.len : src.len) - n);
+  n += decodeBase64(text, dst + n, (out.len ? out.len : src.len) - n,
+                    inUrl ? kAnyAlphabet : kStandardAlphabet);
   if (!tail.empty() && out.len >= n && tail.len <= out.len - n) {
     std::memmove(dst + n, tail.ptr, tail.len);
     n += tail.len;

@@ -50,6 +50,10 @@ TEST(Base64, DecodesInPlace) {
   EXPECT_EQ(unbase64("SGVsbG8=\nV29ybGQ=\nIQ==Pz8/", true), "HelloWorld!???");
   EXPECT_EQ(unbase64("-_-_Q", true), "\xFB\xFF\xBF");
   EXPECT_EQ(unbase64("", true), "");
+  std::string text = "Q-UJ_D";
+  TBLOCK out = toBlock(text);
+  TBLOCK::BlockUnbase64(out, out, true, false);
+  EXPECT_EQ(out.view(), "ABC");
   // Text around the base64 lines stays, as it is.
   EXPECT_EQ(unbase64("Hi, (you): there!\r\n\r\nQUJD\r\nQUI=\r\n*, (bye): now!\r\n", false),
             "Hi, (you): there!\r\nABCAB\r\n*, (bye): now!\r\n");

@@ -41,7 +41,7 @@ uint8_t* decodeQuotedPrintable(TBLOCK src, uint8_t* out, bool dropNul) {
     const uint8_t b = end - p > 2 ? p[2] : 0;
     if ((a == '\r' && b == '\n') || (a == '\n' && b == '\r')) {
       p += 3;
-    } else if (a == '\n') {
+    } else if (a == '\n' || a == '\r') {
       p += 2;
     } else if ((digits[a] | digits[b]) < 16) {
       *out++ = static_cast<uint8_t>(digits[a] << 4 | digits[b]);

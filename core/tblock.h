@@ -165,8 +165,8 @@ struct TBLOCK {
   // Whether b is base64 text, judged line by line; with trim b is narrowed to its base64 lines.
   static bool CheckBlockBase64(TBLOCK& b, bool trim);
   // Decodes into the buffer that out views: out.len is the room on entry (0: as much as src holds) and the
-  // number of bytes written on return. May work in place over src.
-  static void BlockUnbase64(TBLOCK src, TBLOCK& out, bool raw);
+  // number of bytes written on return. May work in place over src. '-' and '_' are only digits in URLs.
+  static void BlockUnbase64(TBLOCK src, TBLOCK& out, bool raw, bool inUrl = true);
   static bool BlockUnbase64Bytes(TBLOCK src, uint8_t* buf, int n);  // exactly n bytes
   // Encodes into dst, whose length is the room; the bytes written (without padding), 0 when it is too small.
   static uint32_t BlockBase64(TBLOCK src, TBLOCK dst, bool wrap, const char* alphabet, char pad);

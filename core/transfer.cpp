@@ -157,7 +157,7 @@ bool DecodeEncoding(TBLOCK src, TBLOCK& out, TBLOCK encoding, bool raw) {
     return true;
   }
   if (isEncoding(encoding, "b", "base64")) {
-    TBLOCK::BlockUnbase64(src.withoutLineEnds(), out, raw);
+    TBLOCK::BlockUnbase64(src.withoutLineEnds(), out, raw, false);
     return true;
   }
   return false;

@@ -91,6 +91,7 @@ struct PartFields {
   uint32_t bodyLength = 0;  // before any decoding or cut
   bool truncated = false;
   TBLOCK contentType, contentDisposition, contentTransferEncoding, contentLocation, contentId;
+  TBLOCK encoding;  // the name in contentTransferEncoding
   int32_t contentKind = pcNone;
   TBLOCK nameParam, filenameParam, boundary, start, mimeType, multipartSubtype, dispositionType;
   TCharset charset;
@@ -158,9 +159,11 @@ class BLOCKPART : public PartFields {
   void findFileName();
   void addUuencodedFile();
   void findExtension();
+  bool isBase64() const;
   void sniffBase64();
   void sniffDecoded();
-  void _decodeStuffAndUU();
+  void undoEncoding(TBLOCK& text) const;  // in place
+  void cutBody();
   // `flagged`: the members' names begin with a flag.
   void listMembers(char mark, const std::vector<STR>& members, size_t listed, bool flagged);
 

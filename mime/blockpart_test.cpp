@@ -23,8 +23,7 @@ TEST(BlockPart, FindsHeaderFields) {
 
   // The last byte of a letter is no blank.
   EXPECT_EQ(TestMail("A: voil\xC3\xA0 \xA0\r\n\r\n")->findHeaderValue("A").view(), "voil\xC3\xA0");
-  EXPECT_EQ(TestMail(multipart("mixed", "--b\r\n\r\nvoil\xC3\xA0\r\n--b--")).part(0).body.view(),
-            "voil\xE0");
+  EXPECT_EQ(TestMail(multipart("mixed", "--b\r\n\r\nvoil\xC3\xA0\r\n--b--")).part(0).body.view(), "voil\xE0");
 
   TBLOCKVECT values;
   mail->findHeaderValues(toBlock("Subject"), values);

@@ -64,6 +64,8 @@ void BLOCKPART::parseHeaderFields() {
   contentType = contentField("Content-Type");
   contentDisposition = contentField("Content-Disposition");
   contentTransferEncoding = contentField("Content-Transfer-Encoding");
+  BLOCK unused{0, 0};
+  encoding = FieldParams(contentTransferEncoding, unused).value();
   contentLocation = contentField("Content-Location");
   contentId = contentField("Content-Id");
   if (const int64_t open = contentId.find('<'); open >= 0) {

@@ -23,6 +23,15 @@ TEST(DecodeContent, UndoesEncodingAndCharset) {
       {"Content-Disposition: attachment", "\r\n\nbegin 644 a\n#86)C\n`\nend\n", "abc"},
       {"A: b", "\r\n\nbegin x a\n#86)C\n", "begin x a\n#86)C\n"},
       {"Content-Type: text/plain", "begin 644 a\n#86)C\n`\nend\n", "begin 644 a\n#86)C\n`\nend\n"},
+      // As mail programs read what isn't written as it should be.
+      {"Content-Type: text/plain\r\nContent-Transfer-Encoding: (x) BASE64; x",
+       "-S!G,V_s.b:-G\r\n*8=\r\nIHg=", "Hello x"},
+      {"Content-Type: text/plain\r\nContent-Transfer-Encoding: base64x", "SGVs", "SGVs"},
+      {"Content-Type: text/plain\r\nContent-Transfer-Encoding: b", "SGVs", "SGVs"},
+      {"Content-Type: text/plain\r\nContent-Transfer-Encoding: \"Quoted-Printable\"", "a=\rb=3d= \r\nc",
+       "ab=c"},
+      {"Content-Type: text/plain; charset=utf-8\r\nContent-Transfer-Encoding: X-Uuencode",
+       "begin 644 a\n#86)C\n`\nend\n", "abc"},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.fields);
@@ -32,6 +41,20 @@ TEST(DecodeContent, UndoesEncodingAndCharset) {
     EXPECT_EQ(TBLOCK(decoded).rightTrimmed().view(), toBlock(c.decoded).rightTrimmed().view());
     EXPECT_EQ(part.decodeContent().ptr, decoded.ptr);
   }
+}
+
+TEST(DecodeContent, WhatIsPassedOverHidesNothing) {
+  const std::string type = "Content-Type: text/plain\r\nContent-Transfer-Encoding: ";
+  EXPECT_EQ(
+      TestMail(type + "base64\r\n\r\nSGVs" + std::string(2 * kMaxText, '!') + "bG8=")->getTextBlock().view(),
+      "Hello");
+  std::string text = type + "quoted-printable\r\n\r\nHel";
+  for (uint32_t i = 0; i < kMaxText; ++i) text += "=\r\n";
+  EXPECT_EQ(TestMail(text + "lo")->getTextBlock().view(), "Hello");
+  EXPECT_EQ(TestMail("Content-Type: x/y\r\nContent-Transfer-Encoding: base64\r\n\r\n" +
+                     std::string(2000, '!') + "JVBERi0xLjQK")
+                ->fileKind,
+            fkPdf);
 }
 
 TEST(DecodeContent, CutsLongTextsOnly) {

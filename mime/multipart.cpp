@@ -71,8 +71,18 @@ bool isUuencoded(TBLOCK line) {
   return bytes && line.len <= 1 + (bytes + 2) / 3 * 4 + checksum;
 }
 
-bool isEncoded(TBLOCK transferEncoding) {
-  return isAnyOf(transferEncoding.firstWord(), {"base64", "quoted-printable"});
+// Copies the first bytes of a body that fit.
+template <class Test>
+TBLOCK copyStart(TBLOCK body, uint8_t (&bytes)[kSniffed], Test fits) {
+  uint32_t n = 0;
+  for (auto p = body.begin(); p != body.end() && n < kSniffed; ++p)
+    if (fits(*p)) bytes[n++] = *p;
+  return {n, bytes};
+}
+
+// Decoding passes over all others.
+bool isOfBase64(uint8_t c) {
+  return c == '=' || (TBLOCK::Base64DecodeTable[c] <= 63 && c != '-' && c != '_');
 }
 
 }  // namespace
@@ -101,7 +111,7 @@ void BLOCKPART::findFileName() {
     if (message->flags & pfUnquotedName && TBLOCK::BlockUnquote(fileName)) message->flags &= ~pfUnquotedName;
   }
   TBLOCK name;
-  if (!isEncoded(contentTransferEncoding) && _checkUUencoded(body, name)) {
+  if (!isAnyOf(encoding, {"base64", "quoted-printable"}) && _checkUUencoded(body, name)) {
     if (!(flags & pfAttachment) && !TBLOCK::IsBlockPrefixedByStr(mimeType, "application/")) {
       addUuencodedFile();
     } else {
@@ -144,16 +154,15 @@ bool BLOCKPART::_checkUUencoded(TBLOCK text, TBLOCK& name) {
   return true;
 }
 
+bool BLOCKPART::isBase64() const {
+  return TBLOCK::BlockCompareStr(encoding, "base64");
+}
+
 void BLOCKPART::sniffBase64() {
-  if (!TBLOCK::IsBlockPrefixedByStr(contentTransferEncoding, "base64") ||
-      !TBLOCK::CheckBlockBase64(body, false))
-    return;
+  if (!isBase64() || !TBLOCK::CheckBlockBase64(body, false)) return;
   flags |= pfBase64;
   uint8_t chars[kSniffed];
-  const TBLOCK start = body.first(kSniffed);
-  const uint8_t* const end = std::remove_copy_if(start.begin(), start.end(), chars,
-                                                 [](uint8_t c) { return BitChars[c] & bitWhiteSpace; });
-  const TBLOCK text{static_cast<uint32_t>(end - chars), chars};
+  const TBLOCK text = copyStart(body, chars, isOfBase64);
   const auto begins = [=](const char* s) { return TBLOCK::IsBlockPrefixedByStr(text, s); };
 
   if (begins("R0lGOD")) {
@@ -184,15 +193,11 @@ void BLOCKPART::sniffBase64() {
 void BLOCKPART::sniffDecoded() {
   if (fileName.empty() && (contentKind == pcText || contentType.empty())) return;
   uint8_t bytes[kSniffed];
-  const TBLOCK text = body.withoutLineEnds().first(kSniffed);
-  std::copy(text.begin(), text.end(), bytes);
-  TBLOCK start{text.len, bytes};
-  if (flags & pfUuencoded)
-    TBLOCK::DecodeUU(start);
-  else
-    DecodeEncoding(start, start, contentTransferEncoding.firstWord(), true);
+  TBLOCK start = isBase64() ? copyStart(body, bytes, isOfBase64)
+                            : copyStart(body.withoutLineEnds(), bytes, [](uint8_t) { return true; });
+  undoEncoding(start);
   fileKind = kindByStart(start, extension);
-  if (fileKind && TBLOCK::IsBlockPrefixedByStr(contentTransferEncoding, "base64")) flags |= pfBase64;
+  if (fileKind && isBase64()) flags |= pfBase64;
 }
 
 void BLOCKPART::parseMultiPartType() {
