@@ -289,7 +289,8 @@ constexpr CharTable<uint64_t> kZoneUnits = zoneUnits();
 }  // namespace
 
 uint32_t GetCharsetInfo(TBLOCK name) {
-  // Senders write "UTF8" or "iso_8859-1" as well; "*" parts a language from it.
+  // Senders write "UTF8", "iso_8859-1" or "x-sjis" as well; "*" parts a language from it.
+  if (TBLOCK::IsBlockPrefixedByStr(name, "x-")) name.advance(2);
   char plain[kLongestName];
   uint32_t n = 0;
   for (const uint8_t c : TBLOCK::BlockBeforeChar(name, '*')) {

@@ -45,7 +45,7 @@ TEST(Charset, KnowsNamesWithoutCase) {
   EXPECT_EQ(GetCharsetInfo(toBlock("euc-cn")), 0x60004u);
   for (const char* name : {"UTF8", "utf_8", "utf-8 ", "Utf-8*en"})
     EXPECT_EQ(GetCharsetInfo(toBlock(name)), 0x30000u) << name;
-  EXPECT_EQ(GetCharsetInfo(toBlock("KS_C_5601-1987")), GetCharsetInfo(toBlock("euc-kr")));
+  EXPECT_EQ(GetCharsetInfo(toBlock("KS_C_5601-1987")), GetCharsetInfo(toBlock("x-euc-kr")));
   for (const char* unknown : {"utf", "utf-88", "", "-", "a name that is longer than any"})
     EXPECT_EQ(GetCharsetInfo(toBlock(unknown)), 0u) << unknown;
 
