@@ -26,14 +26,13 @@ void checkCharset(const TQXMSG& message, Evidence& evidence, const SectionName& 
 // letters.
 bool isForeign(TBLOCK text) {
   constexpr size_t fewestLetters = 20;
-  const auto isHigh = [&](const uint8_t* p) { return p >= text.begin() && p < text.end() && *p >= 0x80; };
   std::bitset<256> seen;
   size_t letters = 0, joined = 0;
   for (const uint8_t& c : text) {
     if (c < 0xC0) continue;
     seen.set(c);
     ++letters;
-    joined += isHigh(&c - 1) || isHigh(&c + 1);
+    joined += (&c != text.begin() && (&c)[-1] >= 0x80) || (&c + 1 != text.end() && (&c)[1] >= 0x80);
   }
   return seen.count() >= fewestLetters && joined >= letters / 4 * 3;
 }

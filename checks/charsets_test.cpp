@@ -44,6 +44,7 @@ TEST(Charsets, ForeignScriptsAreToldFromAccentsAndSymbols) {
       // Letters of others pass, unless they are much of the text, or stand in Latin words.
       {"The contract is attached.\n\nKind regards\nדוד כהן", 0, ""},
       {"The contract is attached.\n\nKind regards\n王小明、李小龙", 0, ""},
+      {"Ok!\n\nИван Петров", 0, ""},
       {"Thanks!\n\nדוד כהן, מנהל מכירות", 0, "Non-latin Language (300)"},
       {"Yo\u0561r p\u0561ck\u0561ge f\u0561iled to \u0561rrive", 0, "Non-latin Language (300)"},
       {"A\u073Fm\u073Fa\u073Fz\u073Fo\u073Fn: your account is closed", 0, "Non-latin Language (300)"},

@@ -477,11 +477,10 @@ void TCharset::zoneUpdate(TBLOCK text) {
     if (!(counts >> kZoneBits * kFirstMarkerZone)) continue;
     for (const uint8_t& b : chunk) {
       if (Cp1252Zones[b] < kFirstMarkerZone) continue;
-      const auto isLetter = [&](const uint8_t* p) {
-        return p >= whole.begin() && p < whole.end() && BitChars[*p] & bitLetter;
-      };
-      foreign += 1;
-      foreignInWords += b == CHUNK && (isLetter(&b - 1) || isLetter(&b + 1));
+      const bool isInWord = (&b != whole.begin() && BitChars[(&b)[-1]] & bitLetter) ||
+                            (&b + 1 != whole.end() && BitChars[(&b)[1]] & bitLetter);
+      foreignInWords += b == CHUNK && isInWord;
+      ++foreign;
       *writable(&b) = CHUNK_CHAR;
       ++zones[9];
     }
@@ -496,6 +495,7 @@ void TCharset::addZoneCounts(const TCharset& other) {
 
 bool TCharset::checkZone(TCHARZONE zone) const {
   const uint32_t letters = zones[1];
+  const uint32_t muchText = std::max(letters / 2 + 1, 10u);  // more than a name below a short letter
   switch (zone) {
     case 0:
     case 2:
@@ -509,9 +509,9 @@ bool TCharset::checkZone(TCHARZONE zone) const {
     case 6:
     case 7:
     case 8:
-      return zones[zone] > letters / 2 + 1;
+      return zones[zone] > muchText;
     case 9:
-      return foreign > std::max(letters / 2 + 1, 10u) || foreignInWords > std::max(letters / 50, 4u);
+      return foreign > muchText || foreignInWords > std::max(letters / 50, 4u);
     default:
       return false;
   }
