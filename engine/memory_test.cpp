@@ -68,7 +68,8 @@ TEST(Memory, RunsOutInDocuments) {
           .bytes;
   runOutWith("From: Ann <ann@a.example>\r\nContent-Type: multipart/mixed; boundary=b\r\n\r\n" +
                  testAttachment("a.doc", project) +
-                 testAttachment("a.zip", testZip({{"a.docm", document}}).bytes),
+                 testAttachment("a.zip", testZip({{"a.docm", document}}).bytes) +
+                 testAttachment("a.pdf", "%PDF-1.4 1 0 obj<</URI(http://h.example/)/JS(a)%\n>>endobj"),
              31);
 }
 

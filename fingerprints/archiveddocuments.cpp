@@ -1,7 +1,6 @@
 #include "fingerprints/archiveddocuments.h"
 
 #include <algorithm>
-#include <new>
 #include <vector>
 
 #include "core/compare.h"
@@ -24,7 +23,6 @@ class DocumentWalk {
 
   void walk(std::string_view data, int depth) {
     const ZipArchive archive(data);
-    if (archive.result() == ZipResult::outOfMemory) throw std::bad_alloc();
     std::vector<const ZipEntry*> members;
     for (const ZipEntry& entry : archive.entries()) members.push_back(&entry);
     // The smallest first, as bombs may be beside them.

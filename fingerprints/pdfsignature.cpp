@@ -1,6 +1,7 @@
 #include "fingerprints/pdfsignature.h"
 
 #include <memory>
+#include <new>
 
 #include "content/wordkind.h"
 #include "pdf/document.h"
@@ -80,7 +81,9 @@ void addMetadata(const pdf_metadata_s& metadata, STR& line) {
 void newAdnFromBlockPDF(TBLOCK document, const HSTUFF& dico, AttachmentBudget& budget, STRVECT& uris,
                         STRVECT& emails, STRVECT& signatures, STRVECT& texts) {
   pdf_document_s* result = nullptr;
-  if (parsePdfWithin(&budget.decoded, &result, document.ptr, document.len) != PDF_OK) return;
+  const uint32_t status = parsePdfWithin(&budget.decoded, &result, document.ptr, document.len);
+  if (status == PDF_NO_INPUT) return;
+  if (status != PDF_OK) throw std::bad_alloc();  // no verdict without what the document holds
   const std::unique_ptr<pdf_document_s, decltype(&document_free)> pdf(result, document_free);
 
   for (const std::string& uri : pdf->uris) uris.append(uri);

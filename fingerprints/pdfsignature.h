@@ -8,6 +8,6 @@
 
 // Appends to `signatures` a line of counters and metadata, and "PDF:" with the fingerprint of the document's
 // structure; to the other lists its links, its valid addresses (`dico` knows the top-level domains) and, as
-// one text, what its first pages show. Nothing when the document can't be analysed.
+// one text, what its first pages show. Throws std::bad_alloc when memory runs out.
 void newAdnFromBlockPDF(TBLOCK document, const HSTUFF& dico, AttachmentBudget& budget, STRVECT& uris,
                         STRVECT& emails, STRVECT& signatures, STRVECT& texts);

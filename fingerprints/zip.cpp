@@ -44,10 +44,6 @@ class ZipWalk {
 
   void walk(TBLOCK data, uint32_t depth) {
     const ZipArchive archive(data.view());
-    if (archive.result() == ZipResult::outOfMemory) {
-      fingerprint_ += ":ERR";
-      return;
-    }
     const std::vector<ZipEntry>& members = archive.entries();
     fingerprint_ += ':' + std::to_string(members.size());
     if (members.size() == 1) {

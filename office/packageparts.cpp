@@ -1,7 +1,6 @@
 #include "office/packageparts.h"
 
 #include <algorithm>
-#include <new>
 
 #include "toolkit/ascii.h"
 #include "toolkit/filetype.h"
@@ -81,8 +80,6 @@ class PartSelection {
 
 PackageFlag flagOf(ZipResult failure) {
   switch (failure) {
-    case ZipResult::outOfMemory:
-      throw std::bad_alloc();
     case ZipResult::empty:
       return PackageFlag::emptyZip;
     case ZipResult::brokenList:

@@ -1,7 +1,6 @@
 #include "office/packagereader.h"
 
 #include <algorithm>
-#include <new>
 #include <set>
 
 #include "office/compoundreader.h"
@@ -226,7 +225,6 @@ OfficeResult parse_ooxml_document(std::string_view data, Analysis& analysis,
   if (data.empty()) return kOfficeEmpty;
   auto document = std::make_unique<ooxml_document_s>();
   const ZipArchive& archive = document->archive.emplace(data);
-  if (archive.result() == ZipResult::outOfMemory) throw std::bad_alloc();
   const auto& parts = archive.entries();
   if (!parts.empty() && !isPackage(archive, analysis)) return kOfficeOtherZip;
 

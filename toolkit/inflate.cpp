@@ -54,7 +54,9 @@ InflateResult inflateZlib(std::string_view data, const InflateLimits& limits, Bu
   z_stream zlib{};
   zlib.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(data.data()));
   zlib.avail_in = static_cast<uInt>(std::min<size_t>(data.size(), UINT32_MAX));
-  if (inflateInit(&zlib) != Z_OK) return InflateResult::internal;
+  const int begun = inflateInit(&zlib);
+  if (begun == Z_MEM_ERROR) throw std::bad_alloc();
+  if (begun != Z_OK) return InflateResult::internal;
   struct End {
     z_stream& zlib;
     ~End() { inflateEnd(&zlib); }

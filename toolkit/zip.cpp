@@ -131,6 +131,7 @@ Unpacked inflateRaw(std::string_view packed, std::string& out) {
   if (inflateInit2(&zlib, -MAX_WBITS) != Z_OK) throw std::bad_alloc();
   const int code = inflate(&zlib, Z_SYNC_FLUSH);
   inflateEnd(&zlib);
+  if (code == Z_MEM_ERROR) throw std::bad_alloc();
   return {packed.size() - zlib.avail_in, out.size() - zlib.avail_out, code == Z_STREAM_END,
           code == Z_OK || code == Z_STREAM_END || code == Z_BUF_ERROR};
 }
@@ -155,12 +156,7 @@ const char* methodName(uint32_t method) {
 }  // namespace
 
 ZipArchive::ZipArchive(std::string_view data) : data_(data) {
-  try {
-    result_ = list();
-  } catch (const std::bad_alloc&) {
-    entries_.clear();
-    result_ = ZipResult::outOfMemory;
-  }
+  result_ = list();
 }
 
 ZipResult ZipArchive::list() {
@@ -224,7 +220,7 @@ ZipResult ZipArchive::extract(const ZipEntry& entry, Budget& budget, std::string
   out.clear();
   if (!entry.size) return ZipResult::empty;
   if (entry.encrypted || (entry.method != 0 && entry.method != 8)) return ZipResult::unsupported;
-  if (entry.size > UINT32_MAX) return ZipResult::outOfMemory;
+  if (entry.size > UINT32_MAX) return ZipResult::overBudget;
 
   uint64_t at = entry.offset + shift_;
   if (!stands(data_, localHeader, at)) at = entry.offset;

@@ -12,7 +12,6 @@ class Dump;
 
 enum class ZipResult : uint32_t {
   ok = 0,
-  outOfMemory = 1,
   empty = 2,        // an entry that declares no bytes
   brokenList = 3,   // the directory is damaged behind its first entry
   damaged = 4,      // the archive can't be opened, or the entry can't be read
@@ -36,7 +35,7 @@ class ZipArchive {
   // The data must outlive the archive.
   explicit ZipArchive(std::string_view data);
 
-  // How the listing went: ok, brokenList or damaged, or outOfMemory without any entry.
+  // How the listing went: ok, brokenList or damaged.
   ZipResult result() const { return result_; }
   // In the order of the directory. Two may have one name.
   const std::vector<ZipEntry>& entries() const { return entries_; }
