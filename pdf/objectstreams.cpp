@@ -18,7 +18,7 @@ struct Packed {
 std::vector<Packed> readIndex(std::string_view data, uint32_t count, uint32_t first, uint64_t most) {
   std::vector<Packed> index;
   std::string_view number, offset;
-  PdfCursor cursor(data.substr(0, first));
+  PdfCursor cursor(data);
   while (index.size() < std::min<uint64_t>(count, most) && cursor.twoNumbers(number, offset))
     index.push_back({numberOf(number), uint64_t{first} + numberOf(offset)});
   std::ranges::stable_sort(index, {}, &Packed::offset);

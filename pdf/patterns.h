@@ -1,5 +1,7 @@
 // The patterns by which the analyser reads a document. No grammar stands behind them: every keyword, number,
-// name and reference is found by one of these.
+// name and reference is what one of these matches. The regular-expression engine searches for few of them.
+// Keys, such as "/Type\s*", are looked for by find_token (pdf/values.h), and those marked * by code that
+// knows what they match: both are many times faster.
 #pragma once
 
 #include "toolkit/pattern.h"
@@ -7,23 +9,23 @@
 // The places of the patterns in their table.
 enum class PdfPattern : uint32_t {
   documentHeader,
-  documentEof,
-  trailerStart,
-  trailerXref,
-  trailerEof,
-  xrefStart,
-  xrefSection,
-  xrefObject,
-  objectBegin,
-  objectEnd,
-  dictBegin,
-  dictEnd,
-  streamBegin,
-  streamEnd,
-  stringStart,
-  linearizedOption,
-  email,
-  CVE_2007_5020,
+  documentEof,       // *
+  trailerStart,      // *
+  trailerXref,       // *
+  trailerEof,        // *
+  xrefStart,         // *
+  xrefSection,       // *
+  xrefObject,        // *
+  objectBegin,       // *
+  objectEnd,         // *
+  dictBegin,         // *
+  dictEnd,           // *
+  streamBegin,       // *
+  streamEnd,         // *
+  stringStart,       // *
+  linearizedOption,  // *
+  email,             // *
+  CVE_2007_5020,     // *
   CVE_2007_5659,
   CVE_2008_2992,
   CVE_2009_0927,
@@ -38,22 +40,22 @@ enum class PdfPattern : uint32_t {
   CVE_2017_10951_launchURL,
   CVE_2017_10951_gotoURL,
   CVE_2017_10952,
-  beginningOfJavascriptScript,
-  endOfJavascriptScript,
-  objstmInfo,
-  rawObjectTypeMain,
-  rawObjectTypeSecondary,
-  rawInteger,
-  startsWithRawInteger,
-  rawSignedInteger,
+  beginningOfJavascriptScript,  // *
+  endOfJavascriptScript,        // *
+  objstmInfo,                   // *
+  rawObjectTypeMain,            // *
+  rawObjectTypeSecondary,       // *
+  rawInteger,                   // *
+  startsWithRawInteger,         // *
+  rawSignedInteger,             // *
   objectReference,
-  startsWithObjectReference,
-  rawArray,
-  rawStringBegin,
-  rawFilterName,
-  rawVersion,
-  onlyPrintableHexEncodedString,
-  hexEncodedString,
+  startsWithObjectReference,      // *
+  rawArray,                       // *
+  rawStringBegin,                 // *
+  rawFilterName,                  // *
+  rawVersion,                     // *
+  onlyPrintableHexEncodedString,  // *
+  hexEncodedString,               // *
   typeToken,
   countToken,
   filterToken,
@@ -63,29 +65,29 @@ enum class PdfPattern : uint32_t {
   nToken,
   firstToken,
   versionToken,
-  tokenRequirements,
+  tokenRequirements,  // *
   indexToken,
   wToken,
   sizeToken,
-  decodeParmsOption,
+  decodeParmsOption,  // *
   subtypeToken,
-  rawObjectSubtype,
+  rawObjectSubtype,  // *
   widthToken,
   heightToken,
   algorithmUsedForEncryption,  // "/V"
-  revisionOfSecurityHandler,   // "/R"
-  usersAccessPermissions,      // "/P"
-  ownerPassword,
-  userPassword,
-  tokenIdentifierOfFile,
-  dataOfString,
-  javascriptVariableSubject,
+  revisionOfSecurityHandler,   // * "/R"
+  usersAccessPermissions,      // * "/P"
+  ownerPassword,               // *
+  userPassword,                // *
+  tokenIdentifierOfFile,       // *
+  dataOfString,                // *
+  javascriptVariableSubject,   // *
   subjectToken,
-  javascriptVariableRawvalue,
+  javascriptVariableRawvalue,  // *
   encryptToken,
   efToken,
   fToken,
-  javascriptVariableGetannots,
+  javascriptVariableGetannots,  // *
   annotsToken,
   subjToken,
   autoActionDictBegin,
@@ -93,8 +95,8 @@ enum class PdfPattern : uint32_t {
   windowsSmbServer,
   tokenSAction,
   tokenFAction,
-  tokenGotoeOrGotor,
-  rawUriStart,
+  tokenGotoeOrGotor,  // *
+  rawUriStart,        // *
   pToken,
   openactionToken,
   launchToken,

@@ -1,4 +1,7 @@
 // The PDF analyser: takes a document apart and tells what is in it. Nothing is run, decrypted or written.
+//
+// It cuts the file into trailers, tables and objects, unpacks the streams, looks for links, then for all else
+// that objects hold, and last for the text of the first pages (pdf/steps.h).
 #pragma once
 
 #include <cstdint>

@@ -3,6 +3,7 @@
 #include "pdf/cursor.h"
 #include "pdf/object.h"
 #include "pdf/steps.h"
+#include "pdf/text.h"
 
 namespace {
 
@@ -29,12 +30,31 @@ std::optional<Header> headerAt(std::string_view text, size_t obj, size_t from) {
   return Header{at, obj + 3, {numberOf(number), numberOf(generation)}};
 }
 
+// Whether a keyword stands in a dictionary, other than in a string, a comment or a name: then its end is
+// lost.
+bool holdsKeyword(std::string_view dictionary) {
+  if (dictionary.find("obj") == dictionary.npos) return false;
+  for (size_t i = 0; i < dictionary.size(); ++i) {
+    const std::string_view rest = dictionary.substr(i);
+    size_t length = 0;  // of what isn't looked at
+    if (rest[0] == '(') length = find_end_string(rest.substr(1));
+    if (rest[0] == '%') length = rest.find_first_of("\r\n");
+    if (rest[0] == '/') length = PdfCursor(rest).name().size();
+    if (length == rest.npos) break;
+    if (rest.starts_with("obj")) return true;
+    i += length;
+  }
+  return false;
+}
+
 // Where the dictionary ends with which the object begins that stands at a place; 0 when it doesn't.
 size_t dictionaryEnd(std::string_view text, size_t begin, uint32_t limit) {
   const std::string_view object = text.substr(begin, limit ? limit : text.npos), content = contentOf(object);
   if (!content.starts_with("<<")) return 0;
   const PdfDictionary dictionary = extract_dictionary(content.substr(2), 0);
-  return dictionary.complete ? begin + (object.size() - content.size()) + 2 + dictionary.end : 0;
+  return dictionary.complete && !holdsKeyword(dictionary.text)
+             ? begin + (object.size() - content.size()) + 2 + dictionary.end
+             : 0;
 }
 
 // The first keyword that ends an object.
