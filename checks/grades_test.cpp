@@ -5,7 +5,7 @@ namespace {
 
 constexpr int32_t all = QX_CHECK_COMMERCIAL | QX_CHECK_SUSPECT | QX_CHECK_TRANSACTIONAL | QX_CHECK_COMMUNITY;
 
-struct Case {
+struct GradeCase {
   const char* dictionary;
   int32_t status;
   const char* causes;
@@ -14,8 +14,8 @@ struct Case {
 };
 
 // Through all checks, with 40 points to begin with.
-void expectGrades(std::initializer_list<Case> cases) {
-  for (const Case& c : cases) {
+void expectGrades(std::initializer_list<GradeCase> cases) {
+  for (const GradeCase& c : cases) {
     TestMessage message(std::string("[^=SpamRegex]\n<40>before: Subject=order\n") + c.dictionary);
     message.scan.global.switches = message.scan.user.switches = c.switches;
     message.setProfileInfo(0, c.profile);

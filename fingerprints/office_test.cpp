@@ -9,12 +9,13 @@ namespace {
 
 using testing::ElementsAre;
 
-struct Described {
+struct DescribedOffice {
   STR fingerprint;
   std::vector<std::string> uris, macros;
 };
-Described describe(const std::string& file, const char* dictionary = "[#Virus-MSOF]\n<1>shell\n") {
-  Described described;
+DescribedOffice describeOffice(const std::string& file,
+                               const char* dictionary = "[#Virus-MSOF]\n<1>shell\n") {
+  DescribedOffice described;
   STRVECT uris, macros;
   AttachmentBudget budget;
   newAdnFromBlockMSOF(toBlock(file), true, *testDictionary(dictionary), "Virus-MSOF", budget,
@@ -82,27 +83,27 @@ TEST(OfficeFingerprint, DescribesCompoundFiles) {
       {withStream(u"Workbook", le(0x809, 2) + le(0, 2) + le(0x85, 2) + le(6, 2) + le(0, 5) + '\1'),
        "MS:C:NOMACROFOUND:MSHEETS"},
   };
-  for (const auto& c : cases) EXPECT_EQ(describe(c.file).fingerprint, c.fingerprint);
+  for (const auto& c : cases) EXPECT_EQ(describeOffice(c.file).fingerprint, c.fingerprint);
 }
 
 TEST(OfficeFingerprint, RatesMacros) {
   TestCompound compound;
   const std::string harmless(5000, 'x');
   addMacros(compound, {harmless, "", "Shell \"calc\""});
-  const Described described = describe(compound.build());
+  const DescribedOffice described = describeOffice(compound.build());
   EXPECT_EQ(described.fingerprint, "MS:C:4w:0W");
   EXPECT_THAT(described.macros, ElementsAre(harmless, "Shell \"calc\""));
-  EXPECT_EQ(describe(compound.build(), "[Other]\nx\n").fingerprint, "MS:C:4:0");
+  EXPECT_EQ(describeOffice(compound.build(), "[Other]\nx\n").fingerprint, "MS:C:4:0");
 
   std::string odd = compound.build();
   odd[TestCompound::entryAt(1) + 67] = 2;  // a colour that there isn't
-  EXPECT_EQ(describe(odd).fingerprint, "MS:C:INV-DIR:COLOR:4w:0W");
+  EXPECT_EQ(describeOffice(odd).fingerprint, "MS:C:INV-DIR:COLOR:4w:0W");
   put(odd, TestCompound::entryAt(1) + 68, uint32_t{1});  // linked to itself
-  EXPECT_EQ(describe(odd).fingerprint, "MS:INV-OTHERS:4w:0W");
+  EXPECT_EQ(describeOffice(odd).fingerprint, "MS:INV-OTHERS:4w:0W");
 
   TestCompound empty;
   addMacros(empty, {""});
-  EXPECT_EQ(describe(empty.build()).fingerprint, "MS:C");
+  EXPECT_EQ(describeOffice(empty.build()).fingerprint, "MS:C");
 }
 
 TEST(OfficeFingerprint, DescribesPackages) {
@@ -144,7 +145,7 @@ TEST(OfficeFingerprint, DescribesPackages) {
   for (const auto& c : cases) {
     std::vector<ZipMember> members = basis;
     members.insert(members.end(), c.parts.begin(), c.parts.end());
-    const Described described = describe(testZip(members).bytes);
+    const DescribedOffice described = describeOffice(testZip(members).bytes);
     EXPECT_EQ(described.fingerprint, c.fingerprint);
     EXPECT_EQ(described.uris.size(), c.uris);
   }

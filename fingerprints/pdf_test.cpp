@@ -7,7 +7,7 @@ using testing::ElementsAre;
 
 namespace {
 
-std::string describe(const std::string& document) {
+std::string describePdf(const std::string& document) {
   STR fingerprint = "old";
   AdnFromBlockPDF(toBlock(document), nullptr, fingerprint);
   return fingerprint;
@@ -27,7 +27,7 @@ TEST(PdfFingerprintTest, Objects) {
       {"%PDF-1.5 a(report.docm)/EF 1 0 obj /X endobj", "PDF:Exploit:Docm"},
       {"%PDF-1.5 (a.XLS)/ef (a.doc)/EF", "PDF:Exploit:Doc"},
   };
-  for (const auto& c : cases) EXPECT_EQ(describe(c.document), c.fingerprint) << c.document;
+  for (const auto& c : cases) EXPECT_EQ(describePdf(c.document), c.fingerprint) << c.document;
 }
 
 TEST(PdfFingerprintTest, Uris) {

@@ -12,7 +12,7 @@ namespace {
 
 constexpr uint64_t kLimit = 1048576;
 
-std::string describe(const std::string& archive, STRVECT* macros, AttachmentBudget& budget) {
+std::string describeZip(const std::string& archive, STRVECT* macros, AttachmentBudget& budget) {
   static const auto dictionary = testDictionary("[#Virus-MSOF]\n<1>shell\n");
   STR fingerprint = "old";
   STRVECT found;
@@ -20,13 +20,13 @@ std::string describe(const std::string& archive, STRVECT* macros, AttachmentBudg
   return fingerprint;
 }
 
-std::string describe(const std::string& archive, STRVECT* macros = nullptr) {
+std::string describeZip(const std::string& archive, STRVECT* macros = nullptr) {
   AttachmentBudget budget;
-  return describe(archive, macros, budget);
+  return describeZip(archive, macros, budget);
 }
 
 std::string only(const std::string& name, const std::string& data) {
-  return describe(testZip({{name, data}}).bytes);
+  return describeZip(testZip({{name, data}}).bytes);
 }
 
 TEST(ZipFingerprintTest, OneMember) {
@@ -52,17 +52,17 @@ TEST(ZipFingerprintTest, OneMember) {
   };
   for (const auto& c : cases) EXPECT_EQ(only(c.name, c.data), "ZIP:1" + c.tokens) << c.name;
 
-  EXPECT_EQ(describe(testZip({{"a", "x", 8, 1}}).bytes), "ZIP:1:PASSWD");
-  EXPECT_EQ(describe(testZip({{"a", "x", 8, 1, 2000000}}).bytes), "ZIP:1:PASSWD");
-  EXPECT_EQ(describe("no archive"), "ZIP:NZIP");
-  EXPECT_EQ(describe("PK\3\4 but no more"), "ZIP:0");
+  EXPECT_EQ(describeZip(testZip({{"a", "x", 8, 1}}).bytes), "ZIP:1:PASSWD");
+  EXPECT_EQ(describeZip(testZip({{"a", "x", 8, 1, 2000000}}).bytes), "ZIP:1:PASSWD");
+  EXPECT_EQ(describeZip("no archive"), "ZIP:NZIP");
+  EXPECT_EQ(describeZip("PK\3\4 but no more"), "ZIP:0");
 }
 
 TEST(ZipFingerprintTest, ArchivesWithinArchives) {
   std::string archive = "MZ";
   for (int i = 0; i < 6; ++i) archive = testZip({{"a", archive}}).bytes;
-  EXPECT_EQ(describe(archive), "ZIP:1:Z:1:Z:1:Z:1:Z:1:Z:1:MZ");
-  EXPECT_EQ(describe(testZip({{"a", archive}}).bytes), "ZIP:1:Z:1:Z:1:Z:1:Z:1:Z:1:ZZ");
+  EXPECT_EQ(describeZip(archive), "ZIP:1:Z:1:Z:1:Z:1:Z:1:Z:1:MZ");
+  EXPECT_EQ(describeZip(testZip({{"a", archive}}).bytes), "ZIP:1:Z:1:Z:1:Z:1:Z:1:Z:1:ZZ");
 }
 
 TEST(ZipFingerprintTest, SeveralMembers) {
@@ -73,16 +73,16 @@ TEST(ZipFingerprintTest, SeveralMembers) {
   const std::string dde = "<w:fldSimple w:instr=\"dde c:\\\\PowerShell\">";
 
   STRVECT sources;
-  EXPECT_EQ(describe(testZip({{"word/_rels/vbaProject.bin.rels", macros},
-                              {"word/vbaProject.bin", macros},
-                              {"word/document.xml", dde},
-                              {"word/document.xml", "powershell"},
-                              {"locked", "x", 8, 1},
-                              {"large", "", 8, 0, kLimit + 1},
-                              {"large and locked", "", 8, 1, kLimit + 1},
-                              {"a.exe", "MZ"}})
-                         .bytes,
-                     &sources),
+  EXPECT_EQ(describeZip(testZip({{"word/_rels/vbaProject.bin.rels", macros},
+                                 {"word/vbaProject.bin", macros},
+                                 {"word/document.xml", dde},
+                                 {"word/document.xml", "powershell"},
+                                 {"locked", "x", 8, 1},
+                                 {"large", "", 8, 0, kLimit + 1},
+                                 {"large and locked", "", 8, 1, kLimit + 1},
+                                 {"a.exe", "MZ"}})
+                            .bytes,
+                        &sources),
             "ZIP:8:MSOF::Macro:SM=0W1:DDE:PASSWD:BIG:PASSWD");
   ASSERT_EQ(sources.count(), 1u);
   EXPECT_EQ(sources[0], "Shell");
@@ -90,17 +90,17 @@ TEST(ZipFingerprintTest, SeveralMembers) {
   std::vector<ZipMember> many(30, {"locked", "x", 8, 1});
   std::string expected = "ZIP:30";
   for (int i = 0; i < 21; ++i) expected += ":PASSWD";
-  EXPECT_EQ(describe(testZip(many).bytes), expected);
+  EXPECT_EQ(describeZip(testZip(many).bytes), expected);
 }
 
 TEST(ZipFingerprintTest, ArchivesOfOneMessageShareABudget) {
   const std::string archive = testZip({{"a", "MZ" + std::string(100, ' ')}}).bytes;
   AttachmentBudget budget;
   budget.decoded = Budget(150);
-  EXPECT_EQ(describe(archive, nullptr, budget), "ZIP:1:MZ");
-  EXPECT_EQ(describe(archive, nullptr, budget), "ZIP:1:BIG");
+  EXPECT_EQ(describeZip(archive, nullptr, budget), "ZIP:1:MZ");
+  EXPECT_EQ(describeZip(archive, nullptr, budget), "ZIP:1:BIG");
   AttachmentBudget share = budget.share(archive.size());
-  EXPECT_EQ(describe(archive, nullptr, share), "ZIP:1:MZ");
+  EXPECT_EQ(describeZip(archive, nullptr, share), "ZIP:1:MZ");
 }
 
 }  // namespace

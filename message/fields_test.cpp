@@ -130,7 +130,7 @@ TEST_F(Fields, Relays) {
   EXPECT_THAT(field("RcvdFrom"), ElementsAre("a"));
 }
 
-constexpr const char* dictionary = R"(
+constexpr const char* fieldRules = R"(
 [$TLD]
 com
 org
@@ -408,7 +408,7 @@ void scan(TestMessage& message, const std::string& text) {
 TEST(FieldsInRules, EachIsFound) {
   std::set<std::string_view> missing(regexFieldNames.begin(), regexFieldNames.end());
   for (const auto& m : messages) {
-    std::string rules = dictionary;
+    std::string rules = fieldRules;
     for (const std::string_view name : regexFieldNames)
       if (missing.contains(name)) rules.append(name).append(": (").append(name).append("[:50]=^)\n");
     TestMessage message(rules);
@@ -434,12 +434,12 @@ TEST(FieldsInRules, EachIsFound) {
 // Rules of this section are asked when only the header is known, and again in the end.
 TEST(FieldsInRules, AskingEarlyChangesNoFact) {
   constexpr std::string_view section = "[^AutoProfils]\n";
-  const size_t place = std::string_view(dictionary).find(section) + section.size();
+  const size_t place = std::string_view(fieldRules).find(section) + section.size();
   for (const auto& m : messages) {
-    TestMessage all(dictionary), asked;
+    TestMessage all(fieldRules), asked;
     scan(all, m.message);
     for (const std::string_view view : regexFieldNames) {
-      const std::string name(view), source = std::string(dictionary).insert(place, "a: (" + name + "=.)\n");
+      const std::string name(view), source = std::string(fieldRules).insert(place, "a: (" + name + "=.)\n");
       asked.Init(nullptr, testDictionary(source.c_str()), nullptr);
       scan(asked, m.message);
       EXPECT_THAT(asked.field(name.c_str()), UnorderedElementsAreArray(all.field(name.c_str()))) << name;

@@ -8,7 +8,7 @@ namespace {
 
 using testing::ElementsAre;
 
-constexpr const char* dictionary = R"(
+constexpr const char* letterRules = R"(
 [#HdrFieldNames]
 D:Date
 F:From
@@ -36,7 +36,7 @@ l:^iso
 )";
 
 struct HeaderShape : testing::Test, TestMessage {
-  HeaderShape() : TestMessage(dictionary) {}
+  HeaderShape() : TestMessage(letterRules) {}
   const STR& read(const std::string& text) {
     clear();
     load(text + "\r\n\r\n");

@@ -13,7 +13,7 @@ using testing::ElementsAre;
 using testing::IsEmpty;
 using testing::SizeIs;
 
-constexpr const char* dictionary = R"(
+constexpr const char* headerRules = R"(
 [$Tld]
 com
 org
@@ -29,7 +29,7 @@ on: (Subject=trusted)
 )";
 
 struct ParseHeader : testing::Test, TestMessage {
-  ParseHeader() : TestMessage(dictionary) {}
+  ParseHeader() : TestMessage(headerRules) {}
   void read(const std::string& text, const char* hostParams = "") {
     clear();
     setParams(hostParams);

@@ -9,7 +9,7 @@ namespace {
 
 constexpr mailtime_t k2024 = 1'704'067'200;  // 1 January
 
-BLOCKDATE parsed(std::string text) {
+BLOCKDATE dated(std::string text) {
   BLOCKDATE date;
   date.parseFrom(toBlock(text));
   date.dateText = {};
@@ -71,15 +71,15 @@ TEST(MailDate, ReadsTheDatesOfHeaders) {
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.text);
-    const BLOCKDATE date = parsed(c.text);
+    const BLOCKDATE date = dated(c.text);
     EXPECT_EQ(date.utc, c.utc);
     EXPECT_EQ(date.local, c.local);
     EXPECT_EQ(date.zone, c.zone);
     EXPECT_EQ(date.weekday, c.weekday);
     EXPECT_EQ(date.invalid, c.invalid);
   }
-  EXPECT_EQ(parsed("3 Jan 2024 8:15 EST").zoneSeconds, -5 * kHour);
-  EXPECT_EQ(parsed("1 Jan 2024 0:00 -0130").zoneSeconds, -5400);
+  EXPECT_EQ(dated("3 Jan 2024 8:15 EST").zoneSeconds, -5 * kHour);
+  EXPECT_EQ(dated("1 Jan 2024 0:00 -0130").zoneSeconds, -5400);
 }
 
 TEST(MailDate, TwoDigitYearsReachToTheNextYear) {
@@ -88,8 +88,8 @@ TEST(MailDate, TwoDigitYearsReachToTheNextYear) {
   localtime_r(&now, &local);
   const int next = (local.tm_year + 1) % 100;
   if (next > 37) GTEST_SKIP() << "beyond 32-bit times";
-  EXPECT_NE(parsed("1 Jan " + std::to_string(next)).utc, -1);
-  EXPECT_EQ(parsed("1 Jan " + std::to_string(next + 1)).utc, -1);
+  EXPECT_NE(dated("1 Jan " + std::to_string(next)).utc, -1);
+  EXPECT_EQ(dated("1 Jan " + std::to_string(next + 1)).utc, -1);
 }
 
 TEST(MailDate, DecodesByPattern) {

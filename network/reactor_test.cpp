@@ -19,7 +19,7 @@ using testing::ElementsAre;
 using testing::IsEmpty;
 
 // Notes each callback with the name that the slot's user pointer gives.
-struct Recorder : PollManager {
+struct EventRecorder : PollManager {
   void note(const char* what, void* user) {
     calls.push_back(std::string(what) + ' ' + static_cast<const char*>(user));
   }
@@ -48,23 +48,23 @@ struct Pair {
 };
 
 char one[] = "one", two[] = "two", three[] = "three";
-constexpr int kLong = 5000;  // milliseconds that no test waits in full
+constexpr int kLongWait = 5000;  // milliseconds that no test waits in full
 
 TEST(Reactor, TellsWhatIsReadyByMode) {
-  Recorder recorder;
+  EventRecorder recorder;
   Pair pair;
   Poll poll(recorder, 2);
   _poll_el* slot = poll.Add(pair.ends[0], one, poll_write);
   ASSERT_TRUE(slot);
-  EXPECT_EQ(poll.Select(kLong), 1);
+  EXPECT_EQ(poll.Select(kLongWait), 1);
   EXPECT_THAT(recorder.take(), ElementsAre("write one"));
 
   EXPECT_TRUE(poll.SetMode(*slot, poll_read));
   EXPECT_EQ(poll.Select(0), 0);
   EXPECT_EQ(write(pair.ends[1], "x", 1), 1);
-  poll.Select(kLong);
+  poll.Select(kLongWait);
   EXPECT_TRUE(poll.SetMode(*slot, poll_accept));
-  poll.Select(kLong);
+  poll.Select(kLongWait);
   EXPECT_THAT(recorder.take(), ElementsAre("read one", "accept one"));
 
   EXPECT_TRUE(poll.SetMode(*slot, poll_idle));
@@ -72,12 +72,12 @@ TEST(Reactor, TellsWhatIsReadyByMode) {
   EXPECT_FALSE(poll.SetMode(*slot, poll_event{3}));
   EXPECT_TRUE(poll.SetMode(*slot, poll_read));
   shutdown(pair.ends[1], SHUT_RDWR);  // readable too, but that is not told
-  poll.Select(kLong);
+  poll.Select(kLongWait);
   EXPECT_THAT(recorder.take(), ElementsAre("down one"));
 }
 
 TEST(Reactor, SlotsAreLimitedAndUsedAgain) {
-  Recorder recorder;
+  EventRecorder recorder;
   Pair a, b;
   Poll poll(recorder, 2);
   _poll_el* first = poll.Add(a.ends[0], one, poll_read);
@@ -93,7 +93,7 @@ TEST(Reactor, SlotsAreLimitedAndUsedAgain) {
 }
 
 TEST(Reactor, EventsOfRemovedSlotsAreForgotten) {
-  Recorder recorder;
+  EventRecorder recorder;
   Pair a, b, c;
   Poll poll(recorder, 2);
   _poll_el* slots[] = {poll.Add(a.ends[0], one, poll_read), poll.Add(b.ends[0], two, poll_read)};
@@ -105,12 +105,12 @@ TEST(Reactor, EventsOfRemovedSlotsAreForgotten) {
     EXPECT_TRUE(poll.Remove(fd));
   };
   EXPECT_EQ(write(a.ends[1], "x", 1) + write(b.ends[1], "x", 1), 2);
-  EXPECT_EQ(poll.Select(kLong), 2);
+  EXPECT_EQ(poll.Select(kLongWait), 2);
   EXPECT_EQ(recorder.take().size(), 1u);
 }
 
 TEST(Reactor, AnUrgentByteIsReadOnce) {
-  Recorder recorder;
+  EventRecorder recorder;
   recorder.onRead = [](int fd, _poll_el&) {
     char bytes[8];
     while (recv(fd, bytes, sizeof bytes, MSG_DONTWAIT) > 0) continue;
@@ -124,7 +124,7 @@ TEST(Reactor, AnUrgentByteIsReadOnce) {
     Poll poll(recorder, 1);
     poll.Add(client, one, poll_read);
     EXPECT_EQ(send(peer, "!", 1, MSG_OOB), 1);
-    poll.Select(kLong);
+    poll.Select(kLongWait);
     EXPECT_THAT(recorder.take(), ElementsAre("read one"));
     EXPECT_EQ(poll.Select(0), 0);
   }
@@ -133,7 +133,7 @@ TEST(Reactor, AnUrgentByteIsReadOnce) {
 }
 
 TEST(Reactor, IdleSlotsTimeOut) {
-  Recorder recorder;
+  EventRecorder recorder;
   Pair a, b;
   Poll poll(recorder, 3);
   const int64_t start = Poll::Now() + 1;  // the clock may have moved on before the slots were added
@@ -158,7 +158,7 @@ TEST(Reactor, WithoutDescriptorsRefusesAllButGoesOn) {
   none = limit;
   none.rlim_cur = 0;
   setrlimit(RLIMIT_NOFILE, &none);
-  Recorder recorder;
+  EventRecorder recorder;
   Poll poll(recorder, 1);
   setrlimit(RLIMIT_NOFILE, &limit);
   EXPECT_FALSE(poll.Add(0, one, poll_idle));

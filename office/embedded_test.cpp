@@ -8,8 +8,6 @@
 namespace {
 
 using testing::ElementsAre;
-using Flag = EmbeddedFileFlag;
-
 std::string terminated(const std::string& text) {
   return text + '\0';
 }
@@ -30,10 +28,11 @@ std::string record(uint16_t instance, uint16_t type, const std::string& data) {
 struct File {
   std::string name, temporaryPath, data;
   FileType type;
-  FlagSet<Flag> flags = {};
+  FlagSet<EmbeddedFileFlag> flags = {};
 };
 
 TEST(EmbeddedFiles, AreTakenOutOfStreams) {
+  using Flag = EmbeddedFileFlag;
   constexpr uint16_t kObject = 0x1011;
   const std::string mark = "%DocumentOle:", paths = le(2, 2) + terminated("a") + terminated("b");
   const std::string oldForm = paths + std::string(16, '\0') + terminated("C:\\x.vbs") + le(2, 4) + "MZ";

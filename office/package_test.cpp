@@ -9,8 +9,6 @@
 namespace {
 
 using testing::ElementsAre;
-using Flag = PackageFlag;
-
 struct Parsed {
   OfficeResult result;
   std::unique_ptr<ooxml_document_s> document;
@@ -35,6 +33,7 @@ std::vector<std::string> namesOf(const std::vector<T>& files) {
 }
 
 TEST(Package, IsToldByTheNamesOfItsParts) {
+  using Flag = PackageFlag;
   const struct {
     std::vector<std::string> names;
     OfficeResult result;
@@ -59,6 +58,7 @@ TEST(Package, IsToldByTheNamesOfItsParts) {
 }
 
 TEST(Package, ReadsSomeParts) {
+  using Flag = PackageFlag;
   const std::string compound = TestCompound().build();
   std::vector<ZipMember> members = {
       {"word/vbaProject.bin", compound},
@@ -135,6 +135,7 @@ TEST(Package, FindsWhatIsHidden) {
 }
 
 TEST(Package, TellsWhatCannotBeRead) {
+  using Flag = PackageFlag;
   const struct {
     ZipMember part;
     Flag flag;
@@ -150,6 +151,7 @@ TEST(Package, TellsWhatCannotBeRead) {
 }
 
 TEST(Package, ReadsProperties) {
+  using Flag = PackageFlag;
   const Parsed parsed = parse(
       {{"word/document.xml", "x"},
        {"docProps/core.xml",
@@ -170,6 +172,7 @@ TEST(Package, ReadsProperties) {
 }
 
 TEST(Package, ListsWhatIsFetchedFromOutside) {
+  using Flag = PackageFlag;
   const Parsed parsed =
       parse({{"word/_rels/document.xml.rels",
               "<Relationships>" + relationship("http://a/") + relationship("styles.xml", "") +
@@ -197,6 +200,7 @@ TEST(Package, ListsWhatIsFetchedFromOutside) {
 }
 
 TEST(Package, FindsFieldsAndLinks) {
+  using Flag = PackageFlag;
   const auto document =
       parse({{"word/document.xml",
               "<w:p><w:instrText xml:space=\"preserve\"> DDE</w:instrText><w:instrText/>"

@@ -7,8 +7,6 @@
 
 namespace {
 
-using Flag = VbaProjectFlag;
-
 struct Stream {
   std::u16string name;
   std::string data;
@@ -63,6 +61,7 @@ TEST(Vba, ReadsTheModulesOfAProject) {
 
 // Whatever is wrong with module "M", nothing else suffers.
 TEST(Vba, TellsDefectsOfModules) {
+  using Flag = VbaProjectFlag;
   const std::string source = testVbaSource("source"), copies = std::string("\1\x03\xB0\2a\7\0", 7);
   const struct {
     const char* what;

@@ -9,8 +9,6 @@
 
 namespace {
 
-using Flag = CompoundFlag;
-
 std::string record(uint16_t type, const std::string& data) {
   return le(type, 2) + le(data.size(), 2) + data;
 }
@@ -30,6 +28,7 @@ std::string sharedStrings(uint32_t count, const std::string& strings) {
 }
 
 TEST(Workbook, KeepsABoundedNumberOfRecords) {
+  using Flag = CompoundFlag;
   const std::string text = formula(std::string("\x17\5\0hello", 8));
   const std::string string = le(3, 2) + le(0, 1) + "abc";
   const struct {

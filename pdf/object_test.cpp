@@ -6,8 +6,6 @@
 
 namespace {
 
-using Flag = PdfObjectFlag;
-
 TEST(PdfObject, DictionariesEndAtTheirOwnBrackets) {
   struct Case {
     std::string_view text, dictionary;
@@ -60,6 +58,7 @@ TEST(PdfObject, Types) {
 }
 
 TEST(PdfObject, Streams) {
+  using Flag = PdfObjectFlag;
   struct Case {
     std::string body, data;
     FlagSet<Flag> flags;
@@ -85,6 +84,7 @@ TEST(PdfObject, Streams) {
 }
 
 TEST(PdfObject, FiltersAreTold) {
+  using Flag = PdfObjectFlag;
   struct Case {
     std::string dictionary;
     size_t filters;

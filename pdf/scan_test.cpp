@@ -5,9 +5,8 @@
 
 namespace {
 
-using Flag = PdfObjectFlag;
-
 TEST(PdfObjects, AreCutAtTheirKeywords) {
+  using Flag = PdfObjectFlag;
   struct Object {
     uint32_t number;
     std::string body;
@@ -52,6 +51,7 @@ TEST(PdfObjects, StopAtTheLimit) {
 }
 
 TEST(PdfObjects, AreUnpackedFromStreams) {
+  using Flag = PdfObjectFlag;
   const struct {
     std::string dictionary, data;
     std::vector<uint32_t> numbers;

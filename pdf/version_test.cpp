@@ -4,22 +4,21 @@
 
 namespace {
 
-using Flag = PdfFlag;
-
 struct Case {
   std::string text;
-  FlagSet<Flag> flags;
+  FlagSet<PdfFlag> flags;
 };
 
 // Whether exactly these of the looked-for flags are set.
 template <size_t count>
-void expectFlags(const Case& c, const Flag (&lookedFor)[count]) {
+void expectFlags(const Case& c, const PdfFlag (&lookedFor)[count]) {
   const auto document = analysed(c.text);
-  for (const Flag flag : lookedFor)
+  for (const PdfFlag flag : lookedFor)
     EXPECT_EQ(document->flags.has(flag), c.flags.has(flag)) << c.text << static_cast<int>(flag);
 }
 
 TEST(PdfVersion, IsTheHeadersOrAHigherOneOfACatalog) {
+  using Flag = PdfFlag;
   const std::string junk(1019, 'x');
   const struct {
     std::string text, version;
@@ -46,6 +45,7 @@ TEST(PdfVersion, IsTheHeadersOrAHigherOneOfACatalog) {
 }
 
 TEST(PdfVersion, ToldFeaturesMustBeOfIt) {
+  using Flag = PdfFlag;
   const std::string xfa = object(1, "<</XFA 2 0 R>>"), crypt = streamObject(1, "/Filter/JPXDecode", "ab");
   const Case cases[] = {
       {"%PDF-1.2 " + xfa, Flag::mismatchVersionFeature},
@@ -59,6 +59,7 @@ TEST(PdfVersion, ToldFeaturesMustBeOfIt) {
 }
 
 TEST(PdfVersion, EndMarkersStandAtTheEnd) {
+  using Flag = PdfFlag;
   const Case cases[] = {
       {"x%%EOF\r\n", {}},
       {"%%EOF x %%EOF", {}},

@@ -3,6 +3,7 @@
 // The group's rules and words are scanned for with the engine itself, in the place that the group has in the
 // dictionary. Its points are then those of a logistic regression, one weight after the other, drawn to what a
 // line has without any evidence: nothing for a rule, a few points for a word.
+#include <getopt.h>
 #include <ostrel.h>
 #include <stdlib.h>
 #include <unistd.h>
@@ -118,15 +119,15 @@ class Dictionary {
  public:
   Dictionary(const std::string& image, const std::string& sections) {
     if (!std::ifstream(image)) fail(image + " can't be read");
-    char path[] = "/tmp/ostrel-learn.XXXXXX";
-    if (!mkdtemp(path)) fail("no temporary folder can be made");
-    folder_ = path;
     KwSource source;
     source.addText(toBlock(sections), "group");
     BLOCK compiled;
     source.compile(compiled);
     for (const KwReport& report : source.reports())
       if (report.error) fail(report.place + ": " + report.text);
+    char path[] = "/tmp/ostrel-learn.XXXXXX";
+    if (!mkdtemp(path)) fail("no temporary folder can be made");
+    folder_ = path;
     compiled.saveTo((folder_ / "own.dat").c_str());
     fs::create_symlink(fs::absolute(image), folder_ / "base.dat");
     std::ofstream(folder_ / "qxpatch.list") << "own.dat\nbase.dat\n";
@@ -164,17 +165,21 @@ int scan(const Dictionary& dictionary, TQXMSG* buffers, const std::string& file,
 
 // What the group finds in each message.
 std::vector<Message> read(const Group& group, const std::string& image, const std::vector<Folder>& folders) {
-  const Dictionary without(image, "[^No-" + group.name + "-Regex]\nOff: Version=.\n");
-  const Dictionary marked(image, group.with([](size_t i) { return kMark + i; }) +
-                                     "[^InternalParamsFields]\nWords: WordGroup=.\n");
   std::vector<Message> messages;
   for (size_t i = 0; i < folders.size(); ++i) {
     std::vector<std::string> names;
-    for (const auto& entry : fs::recursive_directory_iterator(folders[i].path))
-      if (entry.is_regular_file()) names.push_back(entry.path());
+    std::error_code error, unread;
+    for (fs::recursive_directory_iterator entry(folders[i].path, error), end; !error && entry != end;
+         entry.increment(error))
+      if (entry->is_regular_file(unread)) names.push_back(entry->path());
+    if (error) fail(folders[i].path + ": " + error.message());
+    if (names.empty()) fail(folders[i].path + " has no mail");
     std::ranges::sort(names);
     for (const std::string& name : names) messages.push_back({name, i, false, {}});
   }
+  const Dictionary without(image, "[^No-" + group.name + "-Regex]\nOff: Version=.\n");
+  const Dictionary marked(image, group.with([](size_t i) { return kMark + i; }) +
+                                     "[^InternalParamsFields]\nWords: WordGroup=.\n");
 
   std::atomic<size_t> next = 0;
   const auto work = [&] {
@@ -307,16 +312,17 @@ void weigh(const std::vector<Line>& lines, const std::vector<Message>& messages,
            tallies[i].alone[1], tallies[i].alone[0], lines[i].text.c_str());
 }
 
-int usage() {
-  std::cerr << "usage: ostrel-learn [-k IMAGE] [-o OUT] [-w] [-x] [-n NAMES] GROUP.kw spam=FOLDER... "
-               "honest=FOLDER...\n"
-               "  -k  the dictionary that the group belongs to (build/ostrel-keywords.dat)\n"
-               "  -o  write the group with the points learned\n"
-               "  -w  tell what each line finds\n"
-               "  -x  judge each folder by points that were learned without it, too\n"
-               "  -n  write the names of honest mail that comes near\n"
-               "FOLDER may end in \":4\": each of its mails counts as four.\n";
-  return 2;
+int usage(bool asked = false) {
+  (asked ? std::cout : std::cerr)
+      << "usage: ostrel-learn [-k IMAGE] [-o OUT] [-w] [-x] [-n NAMES] GROUP.kw spam=FOLDER... "
+         "honest=FOLDER...\n"
+         "  -k  the dictionary that the group belongs to (build/ostrel-keywords.dat)\n"
+         "  -o  write the group with the points learned\n"
+         "  -w  tell what each line finds\n"
+         "  -x  judge each folder by points that were learned without it, too\n"
+         "  -n  write the names of honest mail that comes near\n"
+         "FOLDER may end in \":4\": each of its mails counts as four.\n";
+  return asked ? 0 : 2;
 }
 
 }  // namespace
@@ -324,7 +330,9 @@ int usage() {
 int main(int argc, char** argv) {
   const char *image = "build/ostrel-keywords.dat", *output = nullptr, *names = nullptr;
   bool weighed = false, crossed = false;
-  for (int option; (option = getopt(argc, argv, "k:o:n:wx")) != -1;) switch (option) {
+  const option longNames[] = {{"help", no_argument, nullptr, 'h'}, {}};
+  for (int letter; (letter = getopt_long(argc, argv, "hk:o:n:wx", longNames, nullptr)) != -1;)
+    switch (letter) {
       case 'k':
         image = optarg;
         break;
@@ -341,7 +349,7 @@ int main(int argc, char** argv) {
         crossed = true;
         break;
       default:
-        return usage();
+        return usage(letter == 'h');
     }
   std::vector<Folder> folders;
   for (int i = optind + 1; i < argc; ++i) {
@@ -357,6 +365,8 @@ int main(int argc, char** argv) {
     folders.push_back({path, spam, weight});
   }
   if (folders.empty()) return usage();
+  for (const char* file : {output, names})
+    if (file && !std::ofstream(file, std::ios::app)) fail(std::string(file) + " can't be written");
 
   Group group(argv[optind]);
   const std::vector<Message> messages = read(group, image, folders);
@@ -371,6 +381,7 @@ int main(int argc, char** argv) {
   learn(group.lines, messages, folders, all);
   judge(group.lines, messages, folders, all, "learned", names ? &near : nullptr);
   if (weighed) weigh(group.lines, messages, folders);
-  if (output)
-    std::ofstream(output) << group.with([&](size_t i) { return std::lround(group.lines[i].points); });
+  const auto learned = [&](size_t i) { return std::lround(group.lines[i].points); };
+  if (output && !(std::ofstream(output) << group.with(learned)).flush())
+    fail(std::string(output) + " can't be written");
 }
