@@ -1,6 +1,6 @@
 #!/usr/bin/env bash
 # Fails when the library given exports a symbol whose declaration isn't marked OSTREL_EXPORT or
-# OSTREL_CONSTANT, when it lacks a constant, or when a header in include/ doesn't serve C.
+# OSTREL_CONSTANT, when it lacks a constant, or when the headers for hosts don't serve them.
 set -euo pipefail
 failed=0
 
@@ -37,4 +37,12 @@ done
 for header in include/*.h; do
   cc -x c -std=c99 -Wall -Werror -fsyntax-only "$header" || failed=1
 done
+
+# Installed headers serve hosts that have no other.
+prefix=$(mktemp -d)
+trap 'rm -rf "$prefix"' EXIT
+cmake -DCMAKE_INSTALL_PREFIX="$prefix" -P cmake/headers.cmake
+cp include/*.h "$prefix/include"
+(cd "$prefix/include" && printf '#include <%s>\n' ostrel/*/*.h) |
+  c++ -x c++ -std=c++20 -I "$prefix/include" -fsyntax-only - || failed=1
 exit $failed

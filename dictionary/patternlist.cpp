@@ -36,18 +36,19 @@ void PatternList::append(TBLOCK pattern) {
   TBLOCK letters = pattern;
   if (!letters.empty() && letters.front() == '*') letters.advance(1);
   if (!letters.empty() && letters.back() == '*') --letters.len;
-  patterns_.append(pattern);
-  pairs_.push_back(pairsOf(letters));
+  const uint32_t number = patterns_.count() + 1;
+  pairs_.resize(number);
+  before_.resize(number);
+  rows_.resize(number > kFew ? 1 + kRows : 1);
+  patterns_.append(pattern);  // from here on memory can't run out
 
-  const uint32_t number = patterns_.count();
-  if (rows_.empty()) rows_.resize(1);
-  if (number > kFew) rows_.resize(1 + kRows);
   uint32_t best = 0;
   if (number > kFew)
     forRows(letters, [&](uint32_t row) {
       if (!best || rows_[row].size < rows_[best].size) best = row;
     });
-  before_.push_back(std::exchange(rows_[best].last, number));
+  pairs_[number - 1] = pairsOf(letters);
+  before_[number - 1] = std::exchange(rows_[best].last, number);
   ++rows_[best].size;
 }
 

@@ -83,6 +83,11 @@ void RO_CONTEXT::update(const char* directory, const char* configText, bool alon
   if (!officeReady) officeReady = office_parser_init(nullptr, silent);
   if (!pdfReady || !officeReady) unused.push_back("documents aren't analysed: there was no memory for it");
   report.init(words, *newConfig, unused);
+  const auto need = [&](const STR& path, int rights) {
+    if (!path.empty() && access(path.c_str(), rights)) unused.push_back(path + ": " + std::strerror(errno));
+  };
+  need(newConfig->livelistDir, W_OK | X_OK);
+  need(newConfig->opensslCerts, R_OK);
   const STR& log = newConfig->internalCompileLog;
   if (!log.empty() && !unused.empty() && !logWarnings(log.c_str(), unused))
     unused.push_back(log + ": can't be written");

@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <new>
+#include <utility>
 
 #include "content/tagparams.h"
 #include "core/md5.h"
@@ -116,11 +117,15 @@ QXRT_list::Text QXRT_list::newText() const {
 }
 
 void QXRT_list::loadCache() {
-  if (!cachePath.empty()) add(text_, BLOCK(cachePath.c_str()).block());
+  if (cachePath.empty()) return;
+  const BLOCK cached(cachePath.c_str());
+  const std::lock_guard lock(mutex_);
+  add(text_, cached.block());
 }
 
 bool QXRT_list::holds(TBLOCK value) const {
   if (value.empty()) return false;
+  const std::lock_guard lock(mutex_);
   return patterns_ ? !text_.patterns.find(value).empty() : text_.keys.findKey(value) >= 0;
 }
 
@@ -161,8 +166,8 @@ void QXRT_list::addLine(Text& text, TBLOCK line) const {
   room.add('\n');
   text.size += line.len + 1;
   const TBLOCK key{found.len, room.data() + start + (found.ptr - line.ptr)};
-  text.keys.insert(key, 0);
   if (patterns_) text.patterns.append(key);
+  text.keys.insert(key, 0);
 }
 
 bool QXRT_list::update() try {
@@ -183,8 +188,10 @@ bool QXRT_list::update() try {
   if (all || tooLong) {
     Text text = newText();
     add(text, body);
-    text_ = std::move(text);
+    const std::lock_guard lock(mutex_);
+    std::swap(text_, text);
   } else {
+    const std::lock_guard lock(mutex_);
     add(text_, body);
   }
   since = tooLong && !all ? 0 : next;  // 0: all of it is needed next time

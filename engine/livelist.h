@@ -1,10 +1,12 @@
 // A live list: keys that a server keeps fresh, and the verdict on messages that have one of them.
 #pragma once
 
+#include <atomic>
 #include <cstdint>
 #include <cstdio>
 #include <deque>
 #include <memory>
+#include <mutex>
 #include <vector>
 
 #include "core/block.h"
@@ -32,7 +34,7 @@ struct QXRT_list {
   // list asks for what changed since `timestamp`.
   QXRT_list(TBLOCK line, const STR& directory, int64_t timestamp);
 
-  bool holds(TBLOCK value) const;
+  bool holds(TBLOCK value) const;  // on any thread; all else is for that of the downloads
   // Takes in what was downloaded. It replaces the list when all of it was asked for, else it is added. False,
   // and the same will be asked for again, when memory doesn't suffice.
   bool update();
@@ -50,10 +52,10 @@ struct QXRT_list {
   // The download under way or the last one. Times are seconds of the calendar.
   BLOCK download{0, 1 << 20};
   TCharset charset;
-  int64_t asked = 0;     // when it began
-  int64_t answered = 0;  // when the server had begun to answer
-  int64_t since;         // from when changes are asked for; 0 for all
-  bool used = false;     // by a lookup since the last download began
+  int64_t asked = 0;               // when it began
+  int64_t answered = 0;            // when the server had begun to answer
+  int64_t since;                   // from when changes are asked for; 0 for all
+  std::atomic<bool> used = false;  // by a lookup since the last download began
   bool busy = false;
   bool complete = false;
   int64_t idleUntil = 0;  // seconds of Poll::Now
@@ -87,4 +89,5 @@ struct QXRT_list {
   bool onlyChanges_;       // never to ask for all
   int32_t commentFields_;  // how many end a line, behind ';'; -1: all
   Text text_;
+  mutable std::mutex mutex_;  // of text_
 };

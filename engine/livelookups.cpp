@@ -152,7 +152,7 @@ void QXRT::Get_result(QXRT_context* context) {
   context->state = QXRT_context::idle;
 }
 
-// --- On the client's thread ---
+// --- On the client's thread for lookups ---
 
 void QXRT::answerLookups(int64_t now) {
   for (uint32_t i = 0; i < contextsEnd_; ++i) {

@@ -47,31 +47,42 @@ QXRT::QXRT(std::shared_ptr<const HSTUFF> dictionary, const QxConfig* config)
 
   contexts_ = std::make_unique<std::atomic<QXRT_context*>[]>(kContexts);
   try {
-    thread_ = std::thread([this] {
-      while (!stop_) Run();
+    lookups_ = std::thread([this] {
+      while (!stop_) {
+        const int64_t now = Poll::Now();
+        answerLookups(now);
+        clusters_.publish(now);
+        std::this_thread::sleep_for(std::chrono::milliseconds(now - lastLookup_ < 6 ? 1 : 10));
+      }
+    });
+    // Names of servers may take long to find.
+    downloads_ = std::thread([this] {
+      while (!stop_) {
+        startDownloads();
+        http_->reactor.Select(10);
+      }
     });
   } catch (const std::system_error&) {
+    stop();
     contexts_.reset();  // nobody would answer
   }
 }
 
-QXRT::~QXRT() {
+void QXRT::stop() {
   stop_ = true;
-  if (thread_.joinable()) thread_.join();
+  for (std::thread* thread : {&lookups_, &downloads_})
+    if (thread->joinable()) thread->join();
+}
+
+QXRT::~QXRT() {
+  stop();
   for (uint32_t i = 0; i < contextsEnd_; ++i) delete contexts_[i].load();
   http_.reset();  // tells of the sessions that are open
 }
 
-void QXRT::Run() {
-  const int64_t now = Poll::Now();
-  answerLookups(now);
-  startDownloads(now);
-  clusters_.publish(now);
-  http_->reactor.Select(now - lastLookup_ < 6 ? 1 : 10);
-}
-
 // Lists that nobody has looked into since the last time stay as they are.
-void QXRT::startDownloads(int64_t now) {
+void QXRT::startDownloads() {
+  const int64_t now = Poll::Now();
   for (QXRT_list& list : lists_) {
     if (!list.used || list.busy || now <= list.idleUntil) continue;
     list.asked = time(nullptr);

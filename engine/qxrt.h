@@ -3,8 +3,8 @@
 // QxStartLiveLists gives a context one, which all its scans ask. A host may also have one of its own, from
 // the dictionary and configuration of its context: each of its scanning threads registers a lookup context;
 // for each message it posts a lookup when the scan is done, then collects the answer, which may replace the
-// verdict. One thread of the client owns the lists, answers all lookups and does the downloads, so every
-// answer comes from whole lists. A host that forks makes its client afterwards: children have no such thread.
+// verdict. One thread of the client answers all lookups, another one fetches the lists. A host that forks
+// makes its client afterwards: children have no such threads.
 #pragma once
 
 #include <atomic>
@@ -77,9 +77,8 @@ class QXRT : public HTTPclientManager {
  private:
   static constexpr uint32_t kContexts = 16384;
 
-  // On the client's thread.
-  void Run();
-  void startDownloads(int64_t now);
+  void stop();
+  void startDownloads();
   void answerLookups(int64_t now);
 
   const LastingReader reader_;
@@ -95,5 +94,5 @@ class QXRT : public HTTPclientManager {
   ClusterCounts clusters_{lastLookup_};
 
   std::atomic<bool> stop_ = false;
-  std::thread thread_;
+  std::thread lookups_, downloads_;
 };

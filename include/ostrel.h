@@ -11,9 +11,13 @@
  *   ...
  *   QxReleaseSpeedupContext(context);
  *
+ * So it looks for spam alone: `userSetup` and `globalSetup` say what else to look for, such as viruses, and
+ * which scripts the users read; `params` tells the envelope.
+ *
  * The engine keeps no pointer into the record after a call. All texts that it writes end in NUL and are cut
- * to the size of their buffer, but for `header`, which is written whole or not at all. Set the record anew
- * for each message: a call leaves in it what it doesn't write. */
+ * to the size of their buffer: `fields` at whole lines, `header` is written whole or not at all. Set the
+ * record anew for each message: a call leaves in it what it doesn't write. An empty message, in memory or in
+ * a file, is QX_CLEAN without a scan. */
 #ifndef OSTREL_H
 #define OSTREL_H
 
@@ -26,6 +30,7 @@
 extern "C" {
 #endif
 
+/* Of the library; QxContextStatus tells that of a dictionary. */
 OSTREL_EXPORT extern const char* const ostrel_engine_version; /* "01.423.00" */
 
 typedef struct RO_CONTEXT RO_CONTEXT; /* what the scans of a host share */
@@ -57,7 +62,8 @@ enum {
   QX_FULL_CHECK = 0x8 /* don't stop at the bail-out threshold */
 };
 
-/* Bits of the `switches` words. A check runs only when its bit is set in both records.
+/* Bits of the `switches` words. A check runs only when its bit is set in both records. By default none is: a
+ * scan looks for no viruses, tells no notifications from other mail and gives no grades.
  *
  * Mail in scripts that nobody expects is spam: by default in all but Latin. QX_ALLOW_EASTERN or
  * QX_ALLOW_ASIAN in either record lets the scripts that they name pass, and those that neither names (Arabic,
@@ -97,7 +103,7 @@ typedef struct QXSCANPARAMS {
   uint32_t messageLength;
   const char* message;
   const char* messageFile;
-  const char* mailbox; /* the recipient, see below */
+  const char* mailbox; /* the recipient, in small letters, see below */
   uint32_t firstListLength;
   const char* firstList; /* "-" and a black sender, "+" a white one, "=" a white recipient, a line each */
   uint32_t secondListLength;
@@ -132,15 +138,17 @@ typedef struct QXSCANPARAMS {
 /* The cause comes coded, fit for a header that strangers see. With the profile word "PlainCause" it is plain
  * text; a dictionary of your own decides by its section "No-CryptSpamCause".
  *
- * Entries of the lists are addresses, IPv4 addresses, or, without "@", displayed names: "+*@b.example", not
- * "+b.example". A "*" at an end stands for any text. White senders don't count when From, Reply-To,
- * Return-Path and Sender all name the recipient, those with a "*" neither for one recipient in the sender's
- * own domain: forgers like both. The second list is read after the first and in the same way, such as a
- * user's own behind that of his domain.
+ * Entries of the lists are addresses, IPv4 addresses of clients, or, without "@", displayed names:
+ * "+*@b.example", not "+b.example". A "*" at an end stands for any text. White senders don't count when From,
+ * Reply-To, Return-Path and Sender all name the recipient, those with a "*" neither for one recipient in the
+ * sender's own domain: forgers like both. The second list is read after the first and in the same way, such
+ * as a user's own behind that of his domain. All entries that fit count: a white one of the user and a black
+ * one of his domain cancel each other out.
  *
  * The mailbox, "jo@own.example", selects two files in /etc/fenmor/Mail/own.example/jo, with an entry a line:
  * domains in "whitedomains", addresses in "whiteaddresses". Mail from these senders is clean, whatever it
- * holds, unless the header alone or the configuration's lists have decided before.
+ * holds, unless the header alone or the configuration's lists have decided before. The folders' names are
+ * compared letter by letter, so write both in small ones.
  *
  * With QX_WANT_HEADER a host delivers `header` in place of the first headerBlockLength bytes. It has the
  * fields of the message, then "X-ANTISPAM-AGENT: " with the version, when there is a buffer for it, and
@@ -179,7 +187,12 @@ OSTREL_EXPORT RO_CONTEXT* QxUpdateSpeedupContextWithConfig(RO_CONTEXT* context, 
                                                            const char* config);
 OSTREL_EXPORT void QxReleaseSpeedupContext(RO_CONTEXT* context);
 
-/* From now on scans with this context look each message up in the live lists. */
+/* Live lists are fetched from servers while the host runs; the dictionary's section "LiveList" names them.
+ * From this call on each scan with the context asks them, too: a message that is on one gets its status, score
+ * and cause. That takes some 2 ms of waiting, at most 100. Answers how many lists there are, or QX_ERROR.
+ *
+ * Two threads of the context keep the lists, also through updates, until it is released. A host that forks
+ * makes this call in the child: it wouldn't have them. */
 OSTREL_EXPORT int QxStartLiveLists(RO_CONTEXT* context);
 
 /* Writes "dictionary_version = " and "context_memory = " lines, and a "warning = " line for each file,
@@ -195,7 +208,7 @@ OSTREL_EXPORT int QxScanMessage(QXSCANPARAMS* scan);
 OSTREL_EXPORT int QxScanMessageWithContext(QXSCANPARAMS* scan, RO_CONTEXT* context);
 OSTREL_EXPORT int QxScanMessageWithContexts(QXSCANPARAMS* scan, RO_CONTEXT* context, TQXMSG* message);
 
-/* Scans without any context; slower. */
+/* Scans without any context; slower. To the first two an empty message is spam. */
 OSTREL_EXPORT int qxStandaloneScan(const char* message, uint32_t length, const char* mailbox,
                                    const char* secondList, const char* firstList, int* score);
 OSTREL_EXPORT int qxStandaloneScanWithCause(const char* message, uint32_t length, const char* unused,
