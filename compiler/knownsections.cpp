@@ -120,7 +120,8 @@ constexpr KnownSection kSections[] = {
 
     // How a message is read.
     {"!BodyAnswers", "<10>(?i)^original message", "behind dashes: where the mail begins that was answered"},
-    {"!BodyUseless", "(?i)^to unsubscribe", "behind dashes: trailers that are cut off, when they are few lines without a link"},
+    {"!BodyUseless", "(?i)^to unsubscribe",
+     "behind dashes: trailers that are cut off, when they are few lines without a link"},
     {"!AntiVirusLines", "(?i)^(--|scanned for viruses)$",
      "footers of virus scanners: they are cut off when each of their lines fits"},
     {"!AntiVirusAdnHtml", "(/TA/TR).*$", "what they add to HTML: the group in parentheses is cut out"},
@@ -181,7 +182,7 @@ constexpr KnownSection kSections[] = {
     {"#QXGNI-Servers", "192.0.2.1:9000", "where to"},
     {"#QXGNI-AESKey", "<7>AAECAwQFBgcICQoLDA0ODxAREhMUFRYXGBkaGxwdHh8=", "the key, and its number"},
     {"#LiveList",
-     "url=\"https://lists.example/l\" variable=\"host(From)\" spamstate=1 spamscore=300 spamcause=X",
+     "url=\"https://lists.example/l?\" variable=\"aftat(Addr)\" spamstate=1 spamscore=300 spamcause=X",
      "lists that are fetched while the host runs"},
 };
 
