@@ -283,7 +283,8 @@ def main():
     ]
     (CORE / "doublebyte_tables.inc").write_text("\n".join(parts), encoding="utf-8")
 
-    entities = [f'    {{"{name}", 0x{ord(text[0]):X}}},' for name, text in sorted(html.entities.html5.items())]
+    entities = [f'    {{"{name}", 0x{ord(text[0]):X}}},'
+                for name, text in sorted(html.entities.html5.items())]
     (ROOT / "content/htmlentity_table.inc").write_text(
         "\n".join([HEADER, "constexpr Entity kHtmlEntities[] = {"] + entities + ["};\n"]), encoding="utf-8")
 
