@@ -6,6 +6,7 @@
 
 #include "content/htmlentity.h"
 #include "core/byteset.h"
+#include "core/compare.h"
 #include "core/runs.h"
 
 using namespace std::literals;
@@ -123,17 +124,21 @@ void ReadTextItem(HtmlCursor& cursor, THITEM& item) {
   if (end <= cursor.ptr) end = std::find(cursor.ptr + 1, cursor.end(), '<');
   item.kind = hikText;
   item.text = TBLOCK::between(cursor.ptr, end);
-  if (item.text.back() > ' ')
-    item.flags |= hifAllowLeadingSpace;
-  else
-    item.flags &= ~hifAllowLeadingSpace;
+  while (end != cursor.ptr && !end[-1]) --end;  // nobody sees a NUL
+  if (end != cursor.ptr)
+    item.flags = end[-1] > ' ' ? item.flags | hifAllowLeadingSpace : item.flags & ~hifAllowLeadingSpace;
   cursor.advance(item.text.len);
 }
 
+enum class RunKind {
+  text,
+  address,  // goes on behind line ends and TABs, so they stay
+  name,     // is compared and not read: what nobody sees makes another one
+};
+
 // Decodes a run in place: references, blanks and the charset. A reference to `quote` stays as it is written.
-// Line ends and TABs stay in addresses, which go on behind them.
-TBLOCK DecodeHtmlRun(TBLOCK run, TCharset& charset, bool keepLines, uint8_t quote = 0,
-                     bool isAddress = false) {
+TBLOCK DecodeHtmlRun(TBLOCK run, TCharset& charset, bool keepLines, RunKind kind = RunKind::text,
+                     uint8_t quote = 0) {
   uint8_t* out = writable(run.ptr);
   const uint8_t* pending = run.ptr;  // read, but not yet converted and written
   const auto flush = [&](const uint8_t* end) {
@@ -163,16 +168,18 @@ TBLOCK DecodeHtmlRun(TBLOCK run, TCharset& charset, bool keepLines, uint8_t quot
     }
     const bool plain = next.ptr == rest.ptr + 1;
     const bool isLineEnd = c == '\r' || c == '\n';
-    const bool isKept = isAddress ? isLineEnd || c == '\t' : isLineEnd && keepLines;
+    const bool isKept = kind == RunKind::address ? isLineEnd || c == '\t' : isLineEnd && keepLines;
     const bool continuesLetter = plain && c > 0x7F && last > 0x7F;  // in a charset of several bytes
     if (!isKept && (c == '\t' || c == '\f' || (c == 0xA0 && !continuesLetter) || isLineEnd)) c = ' ';
-    bool dropped = (c == ' ' && last == ' ' && !keepLines) || (c && c < ' ' && !isKept) ||
-                   (c == 0xAD && !continuesLetter);
-    if (dropped || !plain || c != byte) {
+    bool dropped =
+        (c == ' ' && last == ' ' && !keepLines) || (c < ' ' && !isKept && (c || kind != RunKind::name));
+    const bool isHyphen = c == 0xAD && !continuesLetter;  // a soft one
+    if (dropped || isHyphen || !plain || c != byte) {
       flush(rest.ptr);
       pending = next.ptr;
       const uint8_t* const end = out;
       if (!dropped) out = AppendCharacter(c, run.ptr, out);
+      if (!dropped && out == end && kind == RunKind::name) *out++ = 0;
       dropped = out == end;
     }
     if (!dropped) last = c;
@@ -274,7 +281,10 @@ void DecodeTag(THITEM& item, TCharset& charset, bool keepLines) {
     keepUntil(value.ptr);
     const uint8_t quote = value.ptr[-1];
     const bool isQuoted = !value.empty() && (quote == '"' || quote == '\'');
-    const TBLOCK decoded = isQuoted ? DecodeHtmlRun(value, charset, keepLines, quote, hasAddress) : value;
+    const RunKind kind = isAnyOf(name, {"class", "id", "style"}) ? RunKind::name
+                         : hasAddress                            ? RunKind::address
+                                                                 : RunKind::text;
+    const TBLOCK decoded = isQuoted ? DecodeHtmlRun(value, charset, keepLines, kind, quote) : value;
     read = value.end();
     if (out != decoded.ptr) std::memmove(out, decoded.ptr, decoded.len);
     value = {decoded.len, out};

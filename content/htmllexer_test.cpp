@@ -7,6 +7,8 @@
 
 #include "core/testing.h"
 
+using namespace std::literals;
+
 namespace {
 
 // The items of a text as "kind:tag:text|".
@@ -154,7 +156,7 @@ TEST(HtmlDecoding, DecodesText) {
   EXPECT_EQ(decodeText(" 1\t\r\n2", true), " 1 \r\n2");
   EXPECT_EQ(decodeText("&lt;b&gt;&#1;\x01\x7F&nosuch; &eacute;"), "<b>\x7F&nosuch; \xE9");
   EXPECT_EQ(decodeText(" &nbsp;"), " ");
-  EXPECT_EQ(decodeText("V&shy;i\xAD&#8203;ag&zwnj;r&#xFEFF;a"), "Viagra");
+  EXPECT_EQ(decodeText("V&shy;i\xAD&#8203;ag&zwnj;\0r&#xFEFF;a"s), "Viagra");
   EXPECT_EQ(decodeText(""), "");
   EXPECT_EQ(decodeText("x\xA0y"), "x y");
   // The second byte of a letter is no blank.
@@ -174,6 +176,9 @@ TEST(HtmlDecoding, DecodesQuotedValues) {
   EXPECT_EQ(decodeTag("<a title=\"x &quot;y&quot;\"  href='a&amp;b' id=&amp;>"),
             "<a title=\"x &quot;y&quot;\"  href='a&b' id=&amp;>");
   EXPECT_EQ(decodeTag("<a href=a&amp;b>"), "<a href=a&amp;b>");
+  // What nobody sees makes another name or style.
+  EXPECT_EQ(decodeTag("<p title='V\0i' class='V\0i' style='di&shy;v'>"s),
+            "<p title='Vi' class='V\0i' style='di\0v'>"s);
   EXPECT_EQ(decodeTag("<a b='1 \\'&amp;' c=\"&lt;\" d='&amp;"), "<a b='1 \\'&amp;' c=\"<\" d='&");
 }
 

@@ -67,12 +67,11 @@ void THTMLCONTEXT::readItems(const HtmlDocument& document) {
   }
   for (bool more = GetFirstHtmlItem(cursor, item); more; more = GetNextHtmlItem(cursor, item)) {
     const bool isOpen = item.kind == hikOpen;
-    if (item.kind == hikText)
-      DecodeText(item, decoding, flags & hcfPreformatted);
-    else if (isOpen && (item.tag == htA || item.tag == htDiv || item.tag == htImg || item.tag == htImage))
+    if (item.kind == hikText) DecodeText(item, decoding, flags & hcfPreformatted);
+    if (isOpen && (item.tag == htA || item.tag == htDiv || item.tag == htImg || item.tag == htImage ||
+                   item.text.find('&') >= 0 || item.text.find(0) >= 0))
       DecodeTag(item, decoding, false);
-    else if (isOpen && item.tag == htMeta)
-      parseMeta(item);
+    if (isOpen && item.tag == htMeta) parseMeta(item);
     items.push_back(item);
     // No tag but HR writes more than its own length.
     textLimit += isOpen && item.tag == htHr ? std::max(item.text.len, kLongestRule) : item.text.len;
@@ -128,6 +127,8 @@ void THTMLCONTEXT::doItem() {
         break;
       case hikTitle:
         title = elementText(item.text);
+        title =
+            TBLOCK::between(title.begin(), std::remove(writable(title.begin()), writable(title.end()), 0));
         break;
       case hikScript:
         if (GetTagParamValue(item, "language", value) &&

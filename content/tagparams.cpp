@@ -60,7 +60,7 @@ bool GetTagParamValue(TBLOCK tag, std::string_view name, TBLOCK& value) {
 }
 
 TBLOCK DecodeUrl(TBLOCK url, int32_t& obfuscations, bool decodeReserved) {
-  constexpr ByteSet special("%&\\\t\n\r"sv), reserved("&/@=?:#\\"sv), dropped("\t\n\r"sv);
+  constexpr ByteSet special("\0%&\\\t\n\r"sv), reserved("&/@=?:#\\"sv), dropped("\t\n\r"sv);
   const bool isFile = TBLOCK::IsBlockPrefixedByStr(url, "file:");
   TBLOCK rest = url.trimmed();
   uint8_t* const start = writable(rest.ptr);

@@ -207,7 +207,11 @@ class InternalText {
       foreign_ +=
           b == kNothing && script == CHUNK && cp < 0x1100 && end_ != start_ && BitChars[end_[-1]] & bitAlpha;
     }
-    end_ = AppendCharacter(cp, start_, end_);
+    uint8_t* const behind = AppendCharacter(cp, start_, end_);
+    if (behind == end_ && charset_.isHtml)
+      *end_++ = kNothing;
+    else
+      end_ = behind;
   }
   // The bytes from `in` on that are ASCII.
   void copyAscii(const uint8_t*& in, const uint8_t* end) { ::copyAscii(in, end, end_); }
@@ -261,15 +265,19 @@ bool isPlain(TBLOCK text) {
 
 // Drops soft hyphens and control characters from a text that is in the internal form, or seems to be: there
 // bytes beside others above ASCII may be halves of letters.
-TBLOCK withoutUnseen(TBLOCK text, bool isInternal) {
+TBLOCK withoutUnseen(TBLOCK text, bool isInternal, bool isHtml) {
   if (text.empty()) return text;
   const uint8_t *const end = text.end(), *in = skipAscii(text.ptr, end);
   uint8_t* out = writable(in);
   while (in != end) {
     const uint8_t* const behind = std::find_if(in, end, [](uint8_t b) { return b < 0x80; });
     const bool isUnseen = std::all_of(in, behind, [](uint8_t b) { return kInternalBytes[b] == kNothing; });
-    for (; in != behind; ++in)
-      if (!isUnseen && !(isInternal && *in == 0xAD)) *out++ = *in;
+    for (; in != behind; ++in) {
+      if (!isUnseen && !(isInternal && *in == 0xAD))
+        *out++ = *in;
+      else if (isHtml)
+        *out++ = kNothing;
+    }
     copyAscii(in, end, out);
   }
   return TBLOCK::between(text.ptr, out);
@@ -310,8 +318,11 @@ uint8_t UcToCp1252(uint32_t cp) {
 uint8_t* AppendCharacter(uint32_t cp, const uint8_t* start, uint8_t* end) {
   if (const uint8_t b = kInternalBytes[cp]; b != kNothing)
     *end++ = b;
-  else if (cp >= 0x300 && cp < 0x370 && end != start)
-    end[-1] = accented(end[-1], cp);
+  else if (cp >= 0x300 && cp < 0x370 && end != start) {
+    uint8_t* letter = end - 1;
+    if (!*letter && letter != start) --letter;  // the place of another mark
+    *letter = accented(*letter, cp);
+  }
   return end;
 }
 
@@ -357,15 +368,15 @@ uint8_t TCharset::altToCp1252(uint8_t b) {
 }
 
 void TCharset::blockWcpToCp1252(TBLOCK src, TBLOCK& out) {
-  out = index == 0 ? withoutUnseen(src, true) : rewriteBytes<WcpToUc>(*this, src, 0x80);
+  out = index == 0 ? withoutUnseen(src, true, isHtml) : rewriteBytes<WcpToUc>(*this, src, 0x80);
 }
 
 void TCharset::blockIsoToCp1252(TBLOCK src, TBLOCK& out) {
-  out = index == 1 ? withoutUnseen(src, true) : rewriteBytes<IsoToUc>(*this, src, 0xA0);
+  out = index == 1 ? withoutUnseen(src, true, isHtml) : rewriteBytes<IsoToUc>(*this, src, 0xA0);
 }
 
 void TCharset::blockAltToCp1252(TBLOCK src, TBLOCK& out) {
-  out = index == 0 ? withoutUnseen(src, false) : rewriteBytes<Koi8ToUc>(*this, src, 0x80);
+  out = index == 0 ? withoutUnseen(src, false, isHtml) : rewriteBytes<Koi8ToUc>(*this, src, 0x80);
 }
 
 void TCharset::blockUtfToCp1252(TBLOCK src, TBLOCK& out) {
@@ -448,11 +459,11 @@ bool TCharset::blockToCp1252(TBLOCK src, TBLOCK& out) {
         blockDbcsToCp1252(src, out);
         break;
       default:
-        out = withoutUnseen(src, false);
+        out = withoutUnseen(src, false, isHtml);
         converted = false;
     }
   // Nobody sees a NUL either.
-  if (out.find(0) >= 0)
+  if (!isHtml && out.find(0) >= 0)
     out = TBLOCK::between(out.ptr, std::remove(writable(out.ptr), writable(out.end()), 0));
   return converted;
 }

@@ -30,6 +30,9 @@ struct TCharset {
   uint16_t index = 0;
   uint16_t family = csUnknown;
   uint32_t zones[10] = {};
+  // In HTML a character that nobody sees makes another name of that of a tag, so a NUL takes its place: who
+  // reads the text drops it.
+  bool isHtml = false;
   uint32_t foreign = 0;         // letters of other scripts than Latin that have no look-alike,
   uint32_t foreignInWords = 0;  // and those that stand in Latin words
 

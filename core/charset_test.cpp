@@ -9,6 +9,8 @@
 #include <string>
 #include <string_view>
 
+using namespace std::literals;
+
 namespace {
 
 TCharset named(const char* name) {
@@ -135,6 +137,18 @@ TEST(Charset, ReadsWordsAsTheyAreSeen) {
   };
   for (const auto& c : cases)
     EXPECT_EQ(toInternal(c.charset, c.text), c.expected) << c.charset << ' ' << c.text;
+
+  // In HTML it has a place, since it makes another name of a tag's.
+  std::string html = "e\u0323\u0302<b\u00ADr><b\0>"s, german = "<b\xADr>";
+  TCharset utf8, latin;
+  utf8.isHtml = latin.isHtml = true;
+  utf8.setName(toBlock("utf-8"));
+  latin.setName(toBlock("iso-8859-1"));
+  TBLOCK out;
+  utf8.decode(toBlock(html), out);
+  EXPECT_EQ(out.view(), "\xEA\0\0<b\0r><b\0>"sv);
+  latin.decode(toBlock(german), out);
+  EXPECT_EQ(out.view(), "<b\0r>"sv);
 }
 
 TEST(Charset, GivesLookAlikes) {

@@ -24,6 +24,7 @@ TBLOCK BLOCKPART::decodeContent() {
   if (!isFile) cutBody();
 
   const bool isText = fileKind == fkNone || fileKind == fkHtml || fileKind == fkMail;
+  charset.isHtml = fileKind == fkHtml || TBLOCK::IsBlockPrefixedByStr(mimeType, "text/html");
   if (!isText) charset.clear();
   // Without a charset only what is surely a text may be converted.
   const bool isConverted = isBare ? contentType.empty() && !(flags & pfUuencoded)

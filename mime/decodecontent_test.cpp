@@ -6,11 +6,14 @@ namespace {
 
 TEST(DecodeContent, UndoesEncodingAndCharset) {
   const struct {
-    const char *fields, *body, *decoded;
+    const char *fields, *body;
+    std::string decoded;
   } cases[] = {
       {"Content-Type: text/plain; charset=utf-8", "\xC3\xA9", "\xE9"},
       {"Content-Type: text/plain; charset=utf-8\r\nContent-Transfer-Encoding: quoted-printable",
        "=C3=\r\n=A9", "\xE9"},
+      {"Content-Type: text/plain", "a\xC2\xAD", "a"},
+      {"Content-Type: text/html", "a\xC2\xAD<b>", std::string("a\0<b>", 5)},
       {"Content-Type: text/plain\r\nContent-Transfer-Encoding:  base64 (x)", "w6l4\r\n", "\xE9x"},
       {"A: b", "\xC3\xA9", "\xE9"},
       {"Content-Type: message/rfc822", "\xC3\xA9", "\xC3\xA9"},
