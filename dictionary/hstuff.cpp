@@ -199,8 +199,7 @@ const DomainWords& HSTUFF::domainWords() const {
 
 std::span<const KeyedLine> HSTUFF::linesByKey(const TQKSECTION* section, uint8_t key) const {
   const KeyIndex* const keys = keyIndex(section);
-  const KeyIndex::Group* const group = keys ? keys->group(key) : nullptr;
-  return group ? keys->lines(*group) : std::span<const KeyedLine>{};
+  return keys ? keys->lines(keys->groups(key)) : std::span<const KeyedLine>{};
 }
 
 std::span<const NeededLetters> HSTUFF::termLetters() const {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <string_view>
 
 namespace {
 
@@ -24,6 +25,8 @@ constexpr auto kStandsFor = [] {
   return letters;
 }();
 
+constexpr uint32_t kFewLines = 8;
+
 uint32_t lettersOfFirstWord(const TQKFILE& image, const TQKALT& alternative) {
   if (!alternative.count) return 0;
   const TBLOCK word = image.word(image.words()[alternative.first]);
@@ -43,6 +46,12 @@ NeededLetters::NeededLetters(const TQKFILE& image, const TQKTERM& term) {
     letters_ &= lettersOfFirstWord(image, image.alternatives()[term.first + i]);
 }
 
+uint32_t NeededLetters::rarest() const {
+  for (const char c : std::string_view("zqjxkvbywgpfmcuhdlsrtnaioe"))
+    if (letters_ & letterBit(static_cast<uint8_t>(c))) return static_cast<uint32_t>(c);
+  return 0;
+}
+
 uint32_t lettersOf(TBLOCK word) {
   if (word.len > kLongWord) return kAllLetters;
   uint32_t letters = 0;
@@ -54,25 +63,35 @@ KeyIndex::KeyIndex(const TQKFILE& image, const TQKSECTION& section, std::span<co
   const std::span<const TQKLINE> lines(image.lines() + section.firstLine, section.lineCount);
   std::array<uint32_t, 256> count{};
   for (const TQKLINE& line : lines) ++count[line.key];
-  std::array<uint32_t, 256> next;
-  for (uint32_t key = 0, first = 0; key < 256; first += count[key++]) {
-    next[key] = first;
-    if (count[key])
-      groups_.push_back({first, count[key], NeededLetters::impossible(), static_cast<uint8_t>(key)});
-  }
-  lines_.resize(lines.size());
+
+  struct Placed {
+    uint32_t group;
+    KeyedLine line;
+  };
+  std::vector<Placed> placed;
+  placed.reserve(lines.size());
   for (const TQKLINE& line : lines) {
-    KeyedLine& keyed = lines_[next[line.key]++];
-    keyed.line = line.id;
+    KeyedLine keyed{line.id, {}};
     const bool anchored =
         !(line.flags & KWLINEFLAGSTRING) && line.count && image.terms()[line.first].op != ',';
     if (anchored) keyed.letters = terms[line.first].with(line.flags);
+    const uint32_t rare = count[line.key] > kFewLines ? keyed.letters.rarest() : 0;
+    placed.push_back({uint32_t{line.key} << 8 | rare, keyed});
   }
-  for (Group& group : groups_)
-    for (const KeyedLine& keyed : this->lines(group)) group.letters = group.letters.common(keyed.letters);
+  std::ranges::stable_sort(placed, {}, &Placed::group);
+  lines_.reserve(lines.size());
+  for (uint32_t last = ~0u; const auto& [group, line] : placed) {
+    if (group != last)
+      groups_.push_back({static_cast<uint32_t>(lines_.size()), 0, NeededLetters::impossible(),
+                         static_cast<uint8_t>(group >> 8)});
+    last = group;
+    lines_.push_back(line);
+    ++groups_.back().count;
+    groups_.back().letters = groups_.back().letters.common(line.letters);
+  }
 }
 
-const KeyIndex::Group* KeyIndex::group(uint8_t key) const {
-  const auto found = std::ranges::lower_bound(groups_, key, {}, &Group::key);
-  return found != groups_.end() && found->key == key ? &*found : nullptr;
+std::span<const KeyIndex::Group> KeyIndex::groups(uint8_t key) const {
+  const auto found = std::ranges::equal_range(groups_, key, {}, &Group::key);
+  return {found.begin(), found.end()};
 }

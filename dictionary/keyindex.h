@@ -21,6 +21,7 @@ class NeededLetters {
   }
   // Needs no more than what two terms both need.
   NeededLetters common(NeededLetters other) const { return NeededLetters(letters_ & other.letters_); }
+  uint32_t rarest() const;  // the letter needed that fewest words have; 0 without any
   // Needs what no word has.
   static NeededLetters impossible() { return NeededLetters(~0u); }
   // Against the letters of a word, from lettersOf. One may be missing, which a line that doesn't tolerate it
@@ -49,15 +50,21 @@ class KeyIndex {
   // terms: the letters of the image's terms.
   KeyIndex(const TQKFILE& image, const TQKSECTION& section, std::span<const NeededLetters> terms);
 
-  // The lines of one key.
+  // Lines of one key. Where it has many, those that need the same rare letter: few words have it.
   struct Group {
     uint32_t first, count;
     NeededLetters letters;  // that all need: rules out most words at once
     uint8_t key;
   };
-  std::span<const Group> groups() const { return groups_; }     // by key
-  const Group* group(uint8_t key) const;                        // null when no line has the key
-  std::span<const KeyedLine> lines(const Group& group) const {  // in their order
+  std::span<const Group> groups() const { return groups_; }  // by key
+  std::span<const Group> groups(uint8_t key) const;
+  // The lines of neighbouring groups, in their order within each.
+  std::span<const KeyedLine> lines(std::span<const Group> groups) const {
+    if (groups.empty()) return {};
+    const Group& last = groups.back();
+    return {lines_.data() + groups.front().first, lines_.data() + last.first + last.count};
+  }
+  std::span<const KeyedLine> lines(const Group& group) const {
     return {lines_.data() + group.first, group.count};
   }
 

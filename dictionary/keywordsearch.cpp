@@ -67,10 +67,11 @@ bool isOptional(TBLOCK keyword) {
 // Whether one of the lines may match from a word on.
 bool mayBeginLines(const KeyIndex& lines, const WordMarks& word) {
   return std::ranges::any_of(word.keys, [&](uint8_t key) {
-    const KeyIndex::Group* const group = lines.group(key);
-    return group && group->letters.in(word.letters) &&
-           std::ranges::any_of(lines.lines(*group),
-                               [&](const KeyedLine& line) { return line.letters.in(word.letters); });
+    return std::ranges::any_of(lines.groups(key), [&](const KeyIndex::Group& group) {
+      return group.letters.in(word.letters) &&
+             std::ranges::any_of(lines.lines(group),
+                                 [&](const KeyedLine& line) { return line.letters.in(word.letters); });
+    });
   });
 }
 
@@ -236,8 +237,9 @@ int KeywordSearch::find(const TQKSECTION* section, uint32_t n) {
 const TQKLINE* KeywordSearch::firstMatch(const TQKSECTION* section, uint32_t n) {
   const KeyIndex* const lines = dico_->keyIndex(section);
   if (!lines) return nullptr;
-  std::array<const KeyIndex::Group*, 256> groups{};  // by key
-  for (const KeyIndex::Group& group : lines->groups()) groups[group.key] = &group;
+  std::array<std::span<const KeyIndex::Group>, 256> groups{};  // by key
+  for (const KeyIndex::Group& group : lines->groups())
+    groups[group.key] = {groups[group.key].empty() ? &group : groups[group.key].data(), &group + 1};
   const TQKLINE* first = nullptr;
   Fit how = no;
   const auto matchGroup = [&](const KeyIndex::Group& group, uint32_t start) {
@@ -256,7 +258,7 @@ const TQKLINE* KeywordSearch::firstMatch(const TQKSECTION* section, uint32_t n) 
   };
   for (uint32_t start = 0; start < n; ++start) {
     for (const uint8_t key : known_.at(start).keys.plain())
-      if (groups[key]) matchGroup(*groups[key], start);
+      for (const KeyIndex::Group& group : groups[key]) matchGroup(group, start);
   }
   if (first) count(*first, how);
   return first;
