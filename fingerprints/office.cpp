@@ -104,13 +104,14 @@ class OfficeDescription {
       : dico_(dico), section_(section), budget_(budget), out_(fingerprint), uris_(uris), macros_(macros) {}
 
   void describe(compound_document_s& document) {
-    if (const uint64_t defects = document.directory.flags.bits()) {
+    const uint64_t defects = document.directory.flags.bits();
+    if (defects) {
       out_ += ":INV-DIR:";
       out_ += kDirectoryDefects[std::countr_zero(defects)];
     } else {
       describeContents(document);
     }
-    describeCode(document);
+    describeCode(document, defects);
   }
 
   void describe(ooxml_document_s& package) {
@@ -127,9 +128,16 @@ class OfficeDescription {
     describeCode(package, defect);
   }
 
-  // What runs or is fetched when a document is opened. It is told of damaged documents, too, and of those
-  // inside others: offices open them.
-  void describeCode(compound_document_s& document) {
+  // What runs or is fetched when a document is opened, and the programs and objects in it when nothing else
+  // has told them. That counts in damaged documents, too, and in those inside others: offices open them.
+  void describeCode(compound_document_s& document, bool withFiles) {
+    if (withFiles) {
+      for (const compound_embedded_file_s& file : document.embeddedFiles) {
+        const std::string_view token = tokenOf(file);
+        for (const char* program : {":LNK", ":MZ", ":JS", ":VBS"})
+          if (token == program) out_ += token;
+      }
+    }
     if (document.flags.has(CompoundFlag::excel40MacroSheetFound)) out_ += ":MSHEETS";
     for (vba_project_s& project : document.vbaProjects)
       for (code_module_s& module : project.modules) describeMacro(module);
@@ -140,7 +148,7 @@ class OfficeDescription {
   void describeCode(ooxml_document_s& package, bool withObjects) {
     if (withObjects) {
       for (ooxml_embedded_ole_s& ole : package.embeddedOles)
-        if (ole.compound) describeCode(*ole.compound);
+        if (ole.compound) describeCode(*ole.compound, true);
     }
     if (std::ranges::any_of(package.uris, isRemote)) out_ += ":REMOTE";
     for (ooxml_uri_s& uri : package.uris) uris_.append(std::move(uri.target));
@@ -154,7 +162,7 @@ class OfficeDescription {
     if ((type != FileType::compound && type != FileType::zip) || depth_ == kDeepest) return;
     ++depth_;
     const Document document = parse(budget_, file);
-    if (document->compound) describeCode(*document->compound);
+    if (document->compound) describeCode(*document->compound, true);
     if (document->ooxml) describeCode(*document->ooxml, true);
     --depth_;
   }
@@ -224,7 +232,7 @@ void newAdnFromBlockMSOF(TBLOCK data, bool isNamedSo, const HSTUFF& dico, const 
     case kOfficeInvalid: {
       const char* defect = document->compound ? firstOf(kFatalDefects, document->compound->flags) : nullptr;
       fingerprint += defect ? defect : document->compound ? ":INV-OTHERS" : ":ERR-UNDEF";
-      if (document->compound) description.describeCode(*document->compound);
+      if (document->compound) description.describeCode(*document->compound, true);
       if (document->ooxml) description.describeCode(*document->ooxml, true);
       break;
     }

@@ -103,9 +103,9 @@ Use useOf(const ZipArchive& archive, const ZipEntry& entry, const PackagePart& p
   start.size = std::min<uint64_t>(entry.size, 8);
   Budget budget;
   std::string bytes;
-  const bool isDocument =
-      archive.extract(start, budget, bytes) == ZipResult::ok && fileType(bytes) == FileType::compound;
-  return isDocument ? Use::documents : Use::others;
+  if (archive.extract(start, budget, bytes) != ZipResult::ok) return Use::others;
+  const FileType type = fileType(bytes);
+  return type == FileType::compound || type == FileType::zip ? Use::documents : Use::others;
 }
 
 // Small parts come first: bombs would use up the budget.

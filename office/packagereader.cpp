@@ -192,14 +192,14 @@ class PackageReader {
     std::set<std::string_view> compoundNames;
     for (const PackagePart* part : compounds_) compoundNames.insert(part->name);
     for (PackagePart& part : parts_) {
-      if (part.data.empty() || !part.chosen) continue;
-      if (part.isMedia()) {
+      if (part.data.empty()) continue;
+      if (part.chosen && part.isMedia()) {
         document_.embeddedImages.push_back({std::string(part.name), part.data});
         flag(PackageFlag::embeddedImages);
-      } else if (part.isEmbedding() && !compoundNames.count(part.name)) {
+      } else if (part.chosen && part.isEmbedding() && !compoundNames.count(part.name)) {
         document_.embeddedFiles.push_back({std::string(part.name), std::move(part.data)});
         flag(PackageFlag::embeddedFiles);
-      } else if (!part.isEmbedding() && fileType(part.data) == FileType::zip) {
+      } else if (fileType(part.data) == FileType::zip) {
         document_.packages.push_back({std::string(part.name), std::move(part.data)});
       }
     }
