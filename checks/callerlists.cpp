@@ -35,9 +35,7 @@ bool checkMailbox(const TMAILBOX& mailbox, Evidence& evidence, TBLOCK entry, int
 
 void checkSender(const TQXMSG& message, Evidence& evidence, TBLOCK entry, int32_t points) {
   if (isAddressPattern(entry)) {
-    TBLOCKVECT addresses = message.deliverers();
-    if (points > 0) addresses.addUnique(message.relays.originIp);  // nobody forges himself a black one
-    for (const TBLOCK ip : addresses) {
+    for (const TBLOCK ip : points < 0 ? message.deliverers() : message.allClients()) {
       if (!TBLOCK::BlockMatchBuf(ip, entry)) continue;
       evidence.add(points, "IP=" + std::string(ip.view()));
       return;
@@ -45,8 +43,10 @@ void checkSender(const TQXMSG& message, Evidence& evidence, TBLOCK entry, int32_
     return;
   }
   const MailboxFacts& mailboxes = message.mailboxes;
+  TMAILBOX returnPath = mailboxes.returnPathMailbox;
+  if (returnPath.address.empty()) returnPath.address = message.host.smtpFrom;  // that it will have
   checkMailbox(mailboxes.fromMailbox, evidence, entry, points, "From") ||
-      checkMailbox(mailboxes.returnPathMailbox, evidence, entry, points, "Return-Path") ||
+      checkMailbox(returnPath, evidence, entry, points, "Return-Path") ||
       checkMailbox(mailboxes.replyToMailbox, evidence, entry, points, "Reply-To") ||
       checkMailbox(mailboxes.senderMailbox, evidence, entry, points, "Sender");
 }

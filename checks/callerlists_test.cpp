@@ -19,6 +19,7 @@ TEST(CallerLists, ScoreEveryLineThatFits) {
       {"-192.0.2.*\n-192.0.3.*\n", "IP=192.0.2.7 (5000);IP=192.0.3.1 (5000)"},
       {"+192.0.2.*\n+192.0.3.*\n", "IP=192.0.3.1 (-5000)"},
       {"-reply@a.example\n", "Reply-To=reply@a.example (5000)"},
+      {"-bounce@*\n", "Return-Path=bounce@* (5000)", "bob@b.example", false, "mailfrom=<bounce@c.example>"},
       {"=*\n=bob@*\n=x*\n", "Copy to bob@b.example (-1000);Copy to bob@b.example (-1000)"},
       // White entries don't count for mail that seems to come from the recipient himself,
       {"+ann@a.example\n", "", "ann@a.example"},
@@ -32,13 +33,14 @@ TEST(CallerLists, ScoreEveryLineThatFits) {
     TestMessage message;
     message.setParams(c.params);
     buildParams(message.host, message.shapes.hdr);
-    message.relays.originIp = toBlock("192.0.2.7");
+    message.host.ip.append(toBlock("192.0.2.7"));
     message.host.smtpIp = toBlock("192.0.3.1");
     message.mailboxes.fromMailbox.address = toBlock("ann@a.example");
     message.mailboxes.fromMailbox.name = toBlock("Ann Lee");
     message.mailboxes.replyToMailbox.address =
         toBlock(std::string_view(c.recipient).starts_with("ann") ? "ann@a.example" : "reply@a.example");
-    message.mailboxes.returnPathMailbox = message.mailboxes.senderMailbox = message.mailboxes.fromMailbox;
+    message.mailboxes.senderMailbox = message.mailboxes.fromMailbox;
+    if (message.host.smtpFrom.empty()) message.mailboxes.returnPathMailbox = message.mailboxes.fromMailbox;
     message.mailboxes.firstRecipient.address = toBlock(c.recipient);
     message.mailboxes.recipients.add(message.mailboxes.firstRecipient);
     if (c.secondRecipient) message.mailboxes.recipients.add(message.mailboxes.fromMailbox);

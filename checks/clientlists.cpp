@@ -59,11 +59,8 @@ void checkBlackAndWhite(const TQXMSG& message, Evidence& evidence) {
              2012))
     return;
   const PatternList none;
-  TBLOCKVECT clients = message.deliverers();
-  for (const TBLOCK address : clients)
+  for (const TBLOCK address : message.deliverers())
     if (decide(evidence, address, lists.whiteIps, none, "Ip", 2013)) return;
-  // Nobody forges himself a black address.
-  for (const TBLOCK address : message.host.ip) clients.addUnique(address);
-  for (const TBLOCK address : clients)
+  for (const TBLOCK address : message.allClients())
     if (decide(evidence, address, none, lists.blackIps, "Ip", 2013)) return;
 }

@@ -24,6 +24,15 @@ std::string withoutQueries(std::string_view text) {
   return shown;
 }
 
+// Begins the log of a download; false when there is none.
+bool openLog(QXRT_list& list) {
+  if (list.cachePath.empty()) return false;
+  const std::string path = list.cachePath + ".log";
+  const int file = open(path.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_NOFOLLOW | O_CLOEXEC, 0600);
+  if (file >= 0) list.log.reset(fdopen(file, "w"));
+  return list.log != nullptr;
+}
+
 // Adds to the log of the session's list, if there is one.
 void writeLog(HTTP_client_session& session, const char* what, std::string_view bytes) {
   FILE* const log = listOf(session).log.get();
@@ -46,21 +55,25 @@ QXRT::QXRT(std::shared_ptr<const HSTUFF> dictionary, const QxConfig* config)
   http_ = std::make_unique<HTTPclient>(*this, sessions, config ? config->opensslCerts : STR());
 
   contexts_ = std::make_unique<std::atomic<QXRT_context*>[]>(kContexts);
-  try {
-    lookups_ = std::thread([this] {
-      while (!stop_) {
-        const int64_t now = Poll::Now();
-        answerLookups(now);
-        clusters_.publish(now);
-        std::this_thread::sleep_for(std::chrono::milliseconds(now - lastLookup_ < 6 ? 1 : 10));
-      }
+  const auto repeat = [this](auto step) {
+    return std::thread([this, step] {
+      while (!stop_) try {
+          step();
+        } catch (const std::bad_alloc&) {  // later there may be memory again
+          std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        }
     });
-    // Names of servers may take long to find.
-    downloads_ = std::thread([this] {
-      while (!stop_) {
-        startDownloads();
-        http_->reactor.Select(10);
-      }
+  };
+  try {
+    lookups_ = repeat([this] {
+      const int64_t now = Poll::Now();
+      answerLookups(now);
+      clusters_.publish(now);
+      std::this_thread::sleep_for(std::chrono::milliseconds(now - lastLookup_ < 6 ? 1 : 10));
+    });
+    downloads_ = repeat([this] {  // apart, since the names of servers may take long to find
+      startDownloads();
+      http_->reactor.Select(10);
     });
   } catch (const std::system_error&) {
     stop();
@@ -90,6 +103,9 @@ void QXRT::startDownloads() {
     if (http_->Send(list.request().c_str(), HTTP_GET, &list, nullptr, proxy)) {
       list.used = false;
       list.busy = true;
+    } else if (openLog(list)) {
+      fprintf(list.log.get(), "NOK no way to %s\n", withoutQueries(proxy ? proxy : list.url).c_str());
+      list.log.reset();
     }
     list.idleUntil = now + list.updateFrequency;
   }
@@ -99,10 +115,7 @@ int QXRT::Init(HTTP_client_session& session, _http_query& request) {
   request.accept = "text/plain";
   QXRT_list& list = listOf(session);
   list.complete = false;
-  if (list.cachePath.empty()) return 0;
-  const std::string path = list.cachePath + ".log";
-  const int file = open(path.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_NOFOLLOW | O_CLOEXEC, 0600);
-  if (file >= 0) list.log.reset(fdopen(file, "w"));
+  openLog(list);
   return 0;
 }
 

@@ -64,6 +64,12 @@ TBLOCKVECT TQXMSG::deliverers() const {
   return addresses;
 }
 
+TBLOCKVECT TQXMSG::allClients() const {
+  TBLOCKVECT addresses = deliverers();
+  for (const TBLOCK address : host.ip) addresses.addUnique(address);
+  return addresses;
+}
+
 // The message's own time is that of the first relay whose clock can be read.
 void parseDates(HeaderFacts& header, RelayFacts& relays) {
   if (relays.rcvdTop) relays.rcvdTopDate.parseFrom(relays.rcvdTop->datePart);

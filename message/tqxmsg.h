@@ -107,6 +107,7 @@ struct TQXMSG {
   TBLOCK relayShape(const BLOCKRECEIVED& record) const;  // relays.cpp
   // The addresses that surely handed the message in: anyone can write older Received lines (relays.cpp).
   TBLOCKVECT deliverers() const;
+  TBLOCKVECT allClients() const;  // and whoever else may have sent it: nobody forges himself a black address
   char fieldLetter(TBLOCK name) const;  // of a header field, 0 for those that don't count (headershape.cpp)
 
   // --- The dictionary, and what it makes of the message ---
