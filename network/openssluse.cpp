@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr int32_t kOver = 1 << 30;  // added when the process exits
+constexpr int32_t kOver = 1 << 30;  // a bit that is set when the process exits
 std::atomic<int32_t> uses = 0;
 
 // What is made last is destroyed first: so this ends before OpenSSL does, whoever of the process began with
@@ -16,13 +16,13 @@ std::atomic<int32_t> uses = 0;
 struct Exit {
   Exit() {
     // Any option has OpenSSL prepare its own end.
-    if (!OPENSSL_init_crypto(OPENSSL_INIT_LOAD_CRYPTO_STRINGS, nullptr)) uses += kOver;
+    if (!OPENSSL_init_crypto(OPENSSL_INIT_LOAD_CRYPTO_STRINGS, nullptr)) uses |= kOver;
     // Left for later, this would leave something of OpenSSL in a thread that scans, and that may end
     // meanwhile.
     OPENSSL_init_crypto(OPENSSL_INIT_LOAD_CONFIG, nullptr);
   }
   ~Exit() {
-    uses += kOver;
+    uses |= kOver;
     // Calls take microseconds. In a child of fork those of the parent's threads never end.
     for (int i = 0; i < 1000 && uses != kOver; ++i) std::this_thread::sleep_for(std::chrono::milliseconds(1));
   }
