@@ -7,6 +7,7 @@ void THTMLCONTEXT::clear() {
   params.clear();
   elements.clear();
   turnStarts.clear();
+  directionMarks.clear();
   badTags.clear();
   tagParams.clear();
   images.clear();

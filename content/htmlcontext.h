@@ -129,6 +129,7 @@ struct THTMLCONTEXT : HtmlFindings {
   std::vector<TagParam> params;      // of all items
   ElementStack elements;             // that are open
   std::vector<uint32_t> turnStarts;  // places in the text from which on letters run the other way
+  std::vector<bool> directionMarks;  // of the line, still open: whether each turned the letters round
 
   HASHCOUNT badTags;  // tags that don't exist
   TBLOCKVECT tags;    // at most 1,000
@@ -167,6 +168,7 @@ struct THTMLCONTEXT : HtmlFindings {
   void turnText(uint32_t turns);
   void partText(uint32_t layout);  // as an element does with such flags of TagInfoFlag
   void doText(const THITEM& item);
+  void doTurnedText(const THITEM& item);  // with marks of direction
   void addInvisible(TBLOCK hidden);
   void clearInvisible();
 

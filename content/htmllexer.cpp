@@ -7,6 +7,7 @@
 #include "content/htmlentity.h"
 #include "core/byteset.h"
 #include "core/compare.h"
+#include "core/direction.h"
 #include "core/runs.h"
 
 using namespace std::literals;
@@ -138,7 +139,7 @@ enum class RunKind {
 
 // Decodes a run in place: references, blanks and the charset. A reference to `quote` stays as it is written.
 TBLOCK DecodeHtmlRun(TBLOCK run, TCharset& charset, bool keepLines, RunKind kind = RunKind::text,
-                     uint8_t quote = 0) {
+                     uint8_t quote = 0, bool hasMarks = false) {
   uint8_t* out = writable(run.ptr);
   const uint8_t* pending = run.ptr;  // read, but not yet converted and written
   const auto flush = [&](const uint8_t* end) {
@@ -167,8 +168,13 @@ TBLOCK DecodeHtmlRun(TBLOCK run, TCharset& charset, bool keepLines, RunKind kind
       next.advance(1);
     }
     const bool plain = next.ptr == rest.ptr + 1;
+    const uint8_t mark = plain ? (hasMarks && isDirectionMark(byte) ? byte : 0) : directionMark(c);
+    if (mark && kind == RunKind::text && !quote) {
+      c = mark;
+      charset.hasDirectionMarks = true;
+    }
     const bool isLineEnd = c == '\r' || c == '\n';
-    const bool isKept = kind == RunKind::address ? isLineEnd || c == '\t' : isLineEnd && keepLines;
+    const bool isKept = kind == RunKind::address ? isLineEnd || c == '\t' : (isLineEnd && keepLines) || c == mark;
     const bool continuesLetter = plain && c > 0x7F && last > 0x7F;  // in a charset of several bytes
     if (!isKept && (c == '\t' || c == '\f' || (c == 0xA0 && !continuesLetter) || isLineEnd)) c = ' ';
     bool dropped =
@@ -204,7 +210,7 @@ bool GetFirstHtmlItem(HtmlCursor& cursor, THITEM& item) {
 bool GetNextHtmlItem(HtmlCursor& cursor, THITEM& item) {
   ClearHtmlItem(item, item.flags & hifAllowLeadingSpace);
   if (!item.flags)
-    while (!cursor.empty() && cursor.front() <= ' ') cursor.advance(1);
+    while (!cursor.empty() && cursor.front() <= ' ' && !isDirectionMark(cursor.front())) cursor.advance(1);
   if (cursor.empty()) return false;
   if (cursor.front() == '<' && cursor.ptr >= cursor.rawEnd) ParseTagItem(cursor, item);
   if (item.kind == hikEnd) ReadTextItem(cursor, item);
@@ -260,10 +266,11 @@ uint32_t HtmlItemCount(TBLOCK text, const THITEM& pattern) {
   return count;
 }
 
-void DecodeText(THITEM& item, TCharset& charset, bool keepLines) {
-  item.text = DecodeHtmlRun(item.text, charset, keepLines);
-  item.flags &= ~(hifWhite | hifWhiteSpace);
+void DecodeText(THITEM& item, TCharset& charset, bool keepLines, bool hasMarks) {
+  item.text = DecodeHtmlRun(item.text, charset, keepLines, RunKind::text, 0, hasMarks);
+  item.flags &= ~(hifWhite | hifWhiteSpace | hifTurned);
   if (!item.text.empty() && item.text.all(bitWhite)) item.flags |= hifWhite | hifWhiteSpace;
+  if (charset.hasDirectionMarks && std::ranges::any_of(item.text, isDirectionMark)) item.flags |= hifTurned;
 }
 
 void DecodeTag(THITEM& item, TCharset& charset, bool keepLines) {

@@ -28,6 +28,7 @@ inline constexpr uint32_t hifNewLine = 2;
 inline constexpr uint32_t hifWhite = 4;  // decoded text of blanks only
 inline constexpr uint32_t hifWhiteSpace = 8;
 inline constexpr uint32_t hifHidden = 16;  // text of a selection list
+inline constexpr uint32_t hifTurned = 32;  // decoded text with marks of direction
 
 // An attribute of a tag; views into its text. The value stands without its quotes.
 struct TagParam {
@@ -72,8 +73,8 @@ THTMLTAG HtmlTagAt(TBLOCK text);
 uint32_t HtmlItemCount(TBLOCK text, const THITEM& pattern);
 
 // Decode an item in place, which never makes it longer. A tag's values are decoded where they stand in
-// quotes.
-void DecodeText(THITEM& item, TCharset& charset, bool keepLines);
+// quotes. hasMarks: marks of direction were converted with the body.
+void DecodeText(THITEM& item, TCharset& charset, bool keepLines, bool hasMarks = false);
 void DecodeTag(THITEM& item, TCharset& charset, bool keepLines);
 // Decodes references, collapses blanks and drops control bytes in place; the shortened view.
 TBLOCK DecodeBlockEntities(TBLOCK text);

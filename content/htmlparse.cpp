@@ -56,6 +56,7 @@ void THTMLCONTEXT::readItems(const HtmlDocument& document) {
   // The text of a message with a known charset was converted with the message.
   TCharset none;
   TCharset& decoding = document.charset && document.charset->family != csUnknown ? none : charset;
+  const bool hasMarks = document.charset && document.charset->hasDirectionMarks;
   HtmlCursor cursor(document.isPlain ? TBLOCK{} : document.text);
   cursor.params.swap(params);
   THITEM item;
@@ -67,7 +68,8 @@ void THTMLCONTEXT::readItems(const HtmlDocument& document) {
   }
   for (bool more = GetFirstHtmlItem(cursor, item); more; more = GetNextHtmlItem(cursor, item)) {
     const bool isOpen = item.kind == hikOpen;
-    if (item.kind == hikText) DecodeText(item, decoding, flags & hcfPreformatted);
+    decoding.directionMarks = dmKept;
+    if (item.kind == hikText) DecodeText(item, decoding, flags & hcfPreformatted, hasMarks);
     if (isOpen && (item.tag == htA || item.tag == htDiv || item.tag == htImg || item.tag == htImage ||
                    item.text.find('&') >= 0 || item.text.find(0) >= 0))
       DecodeTag(item, decoding, false);
@@ -83,6 +85,7 @@ void THTMLCONTEXT::readItems(const HtmlDocument& document) {
 
 void THTMLCONTEXT::beginDocument(const THITEM* first) {
   turnText(0);
+  directionMarks.clear();
   closeAnchor();
   elements.clear();
   styles.clear();
@@ -109,7 +112,7 @@ void THTMLCONTEXT::doItem() {
           item.flags |= hifHidden;
           continue;
         }
-        doText(item);
+        item.flags& hifTurned ? doTurnedText(item) : doText(item);
         break;
       case hikOpen:
         openTag(item);

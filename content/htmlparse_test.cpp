@@ -183,6 +183,17 @@ TEST_F(HtmlText, TurnsLettersRound) {
       {"<bdo dir=rtl>ar<i hidden>x</i>gaiV</bdo>", "Viagra"},
       {"<bdo dir=ltr>Viagra</bdo><i dir=rtl>pills</i>", "Viagrapills"},
       {"<div dir=rtl style='unicode-bidi:bidi-override'>ba<p>Viagra</p>", "\r\nab\r\nViagra"},
+      // Marks of direction count up to the end of the line, whatever elements end before.
+      {"&#x202E;ar<b>ga</b>iV&#8236; pills", "Viagra pills"},
+      {"<i>&#x202E;argaiV</i> a<br>pills", "a Viagra\r\npills"},
+      {"<bdo dir=rtl>ar&#x202D;ag&#x202C;iV</bdo>", "Viagra"},
+      {"&#x202E;ar<i hidden>&#x202C;x</i>gaiV<p>pills", "Viagra\r\npills"},
+      {"\x1E"
+       "Viagra &#30;pills",
+       "Viagra pills"},
+      {"<meta charset=utf-8><p>\u202E"
+       "argaiV\x1E\u202C pills",
+       "\r\nViagra pills"},
   };
   for (const auto& c : cases) EXPECT_EQ(parse(c.html), c.text) << c.html;
 }

@@ -3,6 +3,7 @@
 
 #include "content/htmlcontext.h"
 #include "core/byteset.h"
+#include "core/direction.h"
 #include "core/runs.h"
 
 using namespace std::literals;
@@ -57,6 +58,7 @@ void THTMLCONTEXT::doSpaceAndLine() {
 }
 
 void THTMLCONTEXT::partText(uint32_t layout) {
+  if (layout & (tiNewLine | tiLineBreak)) directionMarks.clear();
   if (layout & tiNewLine) {
     breakLine();
     setFlag(hcfPendingSpace | hcfPendingLine, false);
@@ -80,7 +82,8 @@ void THTMLCONTEXT::doText(const THITEM& item) {
 
   if (!useless && (!invisible || (isBlank && !look.isGone && fontSize > 1))) {
     doSpaceAndLine();
-    turnText(look.turns);
+    const auto turns = static_cast<uint32_t>(look.turns + std::ranges::count(directionMarks, true));
+    turnText(turns);
     const bool shown = appendText(run);
     setFlag(hcfEmptyLink, false);
     if (!run.all(bitWhite)) setFlag(flags & hcfAnchor ? hcfNotEmpty : hcfNotEmpty | hcfNoLinkText, true);
@@ -89,11 +92,31 @@ void THTMLCONTEXT::doText(const THITEM& item) {
     if (fontSize == kSmallFont && textFontSize == kSmallFont)
       for (TBLOCK rest = run; !nextWord(rest, bitWordSep).empty();) ++smallWordCount;
     textFontSize = fontSize;
-    if (shown && !look.turns) addItemLinks(text.from(text.len - run.len));
+    if (shown && !turns) addItemLinks(text.from(text.len - run.len));
   }
   if (invisible && run.len > 1) addInvisible(run);
   if (useless && run.front() != ' ') uselessAlphaCount += countLetters(run);
   if (fontSize > 0 && fontSize <= kTinyFont) tinyAlphaCount += countLetters(run);
+}
+
+void THTMLCONTEXT::doTurnedText(const THITEM& item) {
+  constexpr size_t mostMarks = 60;
+  for (TBLOCK rest = item.text; !rest.empty();) {
+    THITEM piece = item;
+    piece.text = cutBefore(rest, isDirectionMark);
+    if (piece.text.all(bitWhite)) piece.flags |= hifWhite | hifWhiteSpace;
+    doText(piece);
+    if (rest.empty()) break;
+    const uint8_t mark = rest.front();
+    rest.advance(1);
+    if (elements.look().isGone) continue;
+    if (mark == kEndOfTurn) {
+      if (!directionMarks.empty()) directionMarks.pop_back();
+    } else if (directionMarks.size() < mostMarks) {
+      const auto turns = elements.look().turns + std::ranges::count(directionMarks, true);
+      directionMarks.push_back((mark == kRightToLeft) != (turns % 2 != 0));
+    }
+  }
 }
 
 void THTMLCONTEXT::addInvisible(TBLOCK hidden) {

@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "core/asciirun.h"
+#include "core/direction.h"
 #include "core/doublebyte.h"
 #include "core/utf.h"
 
@@ -189,8 +190,9 @@ constexpr CharsetName kCharsetNames[] = {
 // Writes a text in the internal form and counts the look-alikes by script, in registers.
 class InternalText {
  public:
-  InternalText(TCharset& charset, const uint8_t* start, const uint8_t* end)
-      : charset_(charset), start_(start), end_(writable(end)) {}
+  // The text is written over its source, of which what lies before `end` needs no conversion.
+  InternalText(TCharset& charset, TBLOCK source, const uint8_t* end)
+      : charset_(charset), source_(source), start_(source.ptr), end_(writable(end)) {}
   InternalText(const InternalText&) = delete;
   ~InternalText() {
     charset_.zones[Cp1252Zones[CHUNK_GREEK]] += greek_;
@@ -199,6 +201,7 @@ class InternalText {
   }
 
   void operator()(uint32_t cp) {
+    if (const uint8_t mark = directionMark(cp); mark && charset_.directionMarks) return addMark(mark);
     if (cp >= 0x370 && cp < 0x2000) {
       const uint8_t b = kInternalBytes[cp], script = scriptMarker(cp);
       greek_ += script == CHUNK_GREEK && b != script;
@@ -220,10 +223,18 @@ class InternalText {
   TBLOCK text() const { return TBLOCK::between(start_, end_); }
 
  private:
+  void addMark(uint8_t mark) {
+    if (!hasMarks_) std::replace_if(writable(source_.begin()), writable(source_.end()), isDirectionMark, 0);
+    hasMarks_ = charset_.hasDirectionMarks = true;
+    *end_++ = mark;
+  }
+
   TCharset& charset_;
+  const TBLOCK source_;
   const uint8_t* const start_;
   uint8_t* end_;
   uint32_t greek_ = 0, cyrillic_ = 0, foreign_ = 0;
+  bool hasMarks_ = false;
 };
 
 // Converts the bytes from `first` (0x80 or above) on in place.
@@ -231,7 +242,7 @@ template <uint32_t toUc(uint8_t, uint16_t)>
 TBLOCK rewriteBytes(TCharset& charset, TBLOCK src, uint8_t first) {
   if (src.empty()) return src;
   const uint8_t *const end = src.end(), *in = skipAscii(src.ptr, end);
-  InternalText out(charset, src.ptr, in);
+  InternalText out(charset, src, in);
   while (in != end) {
     const uint8_t b = *in++;
     if (b < first)
@@ -351,7 +362,7 @@ void TCharset::setName(TBLOCK charsetName) {
 
 uint8_t TCharset::ucToCp1252(uint32_t cp) {
   uint8_t byte = 0;
-  InternalText(*this, &byte, &byte)(cp);
+  InternalText(*this, {1, &byte}, &byte)(cp);
   return byte;
 }
 
@@ -383,7 +394,7 @@ void TCharset::blockUtfToCp1252(TBLOCK src, TBLOCK& out) {
   if (index == kUtf8) return blockUtf8ToCp1252(src, out);
   out = src;
   if (index != kUtf7 && isPlain(src)) return;
-  InternalText text(*this, src.ptr, src.ptr);
+  InternalText text(*this, src, src.ptr);
   if (index == kUtf7)
     decodeUtf7(src, std::ref(text));
   else
@@ -396,7 +407,7 @@ void TCharset::blockUtf8ToCp1252(TBLOCK src, TBLOCK& out) {
   // Single-byte text under a wrong name stays as it is.
   if (!BlockContainsUtf8(src)) return;
   const uint8_t *const end = src.end(), *in = skipAscii(src.ptr, end);
-  InternalText text(*this, src.ptr, in);
+  InternalText text(*this, src, in);
   while (in != end) {
     uint32_t cp;
     in += Utf8ToUc(TBLOCK::between(in, end), cp);
@@ -407,13 +418,13 @@ void TCharset::blockUtf8ToCp1252(TBLOCK src, TBLOCK& out) {
 }
 
 void TCharset::blockDbcsToCp1252(TBLOCK src, TBLOCK& out) {
-  InternalText text(*this, src.ptr, src.ptr);
+  InternalText text(*this, src, src.ptr);
   decodeDoubleByte(src, index, std::ref(text));
   out = text.text();
 }
 
 void TCharset::block2022ToCp1252(TBLOCK src, TBLOCK& out) {
-  InternalText text(*this, src.ptr, src.ptr);
+  InternalText text(*this, src, src.ptr);
   decodeIso2022(src, std::ref(text));
   out = text.text();
 }
@@ -465,6 +476,7 @@ bool TCharset::blockToCp1252(TBLOCK src, TBLOCK& out) {
   // Nobody sees a NUL either.
   if (!isHtml && out.find(0) >= 0)
     out = TBLOCK::between(out.ptr, std::remove(writable(out.ptr), writable(out.end()), 0));
+  if (hasDirectionMarks && directionMarks == dmObeyed) out = InReadingOrder(out);
   return converted;
 }
 

@@ -25,6 +25,9 @@ enum TCharsetFamily : uint16_t {
 enum UnicodeForm : uint16_t { kUtf8, kUtf7, kUtf16, kUtf16Little, kUtf16Big };
 enum DoubleByteCharset : uint16_t { kBig5, kGb2312, kEucJp, kEucKr, kEucCn, kShiftJis };
 
+// What a conversion does with marks of direction (core/direction.h).
+enum DirectionMarks : uint8_t { dmDropped, dmObeyed, dmKept };
+
 struct TCharset {
   TBLOCK name;  // as it stands in the message, not owned
   uint16_t index = 0;
@@ -35,6 +38,9 @@ struct TCharset {
   bool isHtml = false;
   uint32_t foreign = 0;         // letters of other scripts than Latin that have no look-alike,
   uint32_t foreignInWords = 0;  // and those that stand in Latin words
+
+  DirectionMarks directionMarks = dmDropped;
+  bool hasDirectionMarks = false;  // some were kept, and no other byte of the text looks like one
 
   void clear() { *this = TCharset{}; }
   OSTREL_EXPORT void setName(TBLOCK charsetName);  // an empty name changes nothing

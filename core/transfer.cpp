@@ -82,6 +82,7 @@ void addPlain(BLOCK& out, TBLOCK text, TCharset& cs, Use use) {
   if (use == Use::byPrograms || isAscii(text)) return;
   if (use == Use::asAddresses) maskSyntax(out.block().from(start));
   TCharset plain;
+  plain.directionMarks = cs.directionMarks;
   convertWords(out, start, plain);
   cs.addZoneCounts(plain);
   if (cs.family == csUnknown) cs.family = plain.family;
@@ -91,6 +92,7 @@ TBLOCK decodeWords(TBLOCK text, TCharset& cs, BLOCK& out, Use use) {
   out.empty();
   if (!text.ptr) return {};
   cs.clear();
+  if (use == Use::byPeople) cs.directionMarks = dmObeyed;
 
   TBLOCK rest = text;
   bool found = false;

@@ -25,6 +25,7 @@ TBLOCK BLOCKPART::decodeContent() {
 
   const bool isText = fileKind == fkNone || fileKind == fkHtml || fileKind == fkMail;
   charset.isHtml = fileKind == fkHtml || TBLOCK::IsBlockPrefixedByStr(mimeType, "text/html");
+  charset.directionMarks = charset.isHtml ? dmKept : dmObeyed;
   if (!isText) charset.clear();
   // Without a charset only what is surely a text may be converted.
   const bool isConverted = isBare ? contentType.empty() && !(flags & pfUuencoded)

@@ -1,0 +1,47 @@
+#include "core/direction.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+
+#include "core/charset.h"
+#include "core/testing.h"
+
+namespace {
+
+std::string converted(std::string text, DirectionMarks marks) {
+  TCharset charset;
+  charset.setName(toBlock("utf-8"));
+  charset.directionMarks = marks;
+  TBLOCK out;
+  charset.decode(toBlock(text), out);
+  return std::string(out.view());
+}
+
+TEST(Direction, TurnsTextRound) {
+  const struct {
+    const char *text, *shown;
+  } cases[] = {
+      {"a \u202Ecb\u202C d", "a bc d"},
+      {"\u202Eba\nba\r\n", "ab\nba\r\n"},
+      {"\u202Dab\u202C\u202C", "ab"},
+      {"\u202Eed\u202Dbc\u202Ca", "abcde"},
+      {"\u202Ee\u202Db\u202Edc\u202C\u202Ca", "abcde"},
+      {"\x1E"
+       "ab\u202E\x1E"
+       "dc",
+       "abcd"},  // control bytes are no marks
+  };
+  for (const auto& c : cases) {
+    EXPECT_EQ(converted(c.text, dmObeyed), c.shown) << c.text;
+  }
+  EXPECT_EQ(converted("\x1E"
+                      "a\u202Eb\u202C",
+                      dmKept),
+            "a\x1E"
+            "b\x1C");
+  EXPECT_EQ(converted("a\u202Eb\u202C", dmDropped), "ab");
+  EXPECT_EQ(converted(repeated("\u202Ea\u202D", 700'000), dmObeyed).size(), 100'000u);  // in no time
+}
+
+}  // namespace
