@@ -155,9 +155,11 @@ struct THTMLCONTEXT : HtmlFindings {
   // What follows are the steps of QxHtmlParse, by the file that has them.
 
   // --- htmlparse.cpp: the walk over a body ---
+  void readItems(std::span<const HtmlDocument> documents);
   void readItems(const HtmlDocument& document);
   void beginDocument(const THITEM* first);  // what the one before has left open ends
-  void doItem();
+  void doItem(size_t first = 0);
+  void doOutlookText(const TCharset* given);  // in comments, where there is little else to read
   void endParsing();
 
   // --- htmltext.cpp: visible and hidden text ---

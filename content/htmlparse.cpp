@@ -3,10 +3,14 @@
 
 #include "content/htmlcontext.h"
 #include "content/tagparams.h"
+#include "core/runs.h"
 
 namespace {
 
 constexpr uint32_t kLongestRule = 6;  // what an HR writes: four dashes and a line end
+constexpr int kLittleText = 200;      // letters
+// What a tag has told of its document.
+constexpr uint32_t kDocumentFlags = hcfHtmlOpened | hcfHtmlClosed | hcfBodyOpened | hcfBodyClosed;
 
 // "<!-- text -->" without its marks.
 TBLOCK commentText(TBLOCK comment) {
@@ -25,6 +29,17 @@ TBLOCK elementText(TBLOCK element) {
   return close == std::string_view::npos ? TBLOCK{} : element.first(static_cast<uint32_t>(close));
 }
 
+// What Outlook shows of a comment like "<!--[if mso]>text<![endif]-->".
+TBLOCK textForOutlook(TBLOCK comment) {
+  constexpr std::string_view opening = "<!--[if";
+  const size_t end = comment.view().find("]>");
+  if (end == std::string_view::npos || !TBLOCK::IsBlockPrefixedByStr(comment, opening.data())) return {};
+  const TBLOCK condition = comment.first(static_cast<uint32_t>(end));
+  if (!TBLOCK::BlockContainsStr(condition, "mso") || condition.from(opening.size()).find('!') >= 0) return {};
+  comment.advance(static_cast<uint32_t>(end) + 2);
+  return comment.first(static_cast<uint32_t>(std::min<size_t>(comment.view().rfind("<!["), comment.len)));
+}
+
 }  // namespace
 
 uint32_t QxHtmlParse(TBLOCK html, THTMLCONTEXT& context, TQXDICO* dico, const TCharset* charset) {
@@ -34,12 +49,7 @@ uint32_t QxHtmlParse(TBLOCK html, THTMLCONTEXT& context, TQXDICO* dico, const TC
 uint32_t QxHtmlParse(std::span<const HtmlDocument> documents, THTMLCONTEXT& context, TQXDICO* dico) {
   context.dico = dico;
   context.links.dico = context.images.dico = &dico->index();
-  for (const HtmlDocument& document : documents) context.readItems(document);
-  TagParam* next = context.params.data();  // where they have come to rest
-  for (THITEM& item : context.items) {
-    item.params = {next, item.params.size()};
-    next += item.params.size();
-  }
+  context.readItems(documents);
   // Reserved at once, so that views into the text last.
   BLOCK& buffer = context.textBuffer;
   buffer.empty();
@@ -47,9 +57,19 @@ uint32_t QxHtmlParse(std::span<const HtmlDocument> documents, THTMLCONTEXT& cont
     context.textLimit = 0;
   context.text = {0, buffer.data()};
   context.doItem();
+  if (!documents.empty()) context.doOutlookText(documents.front().charset);
   context.endParsing();
   context.addHiddenLinks();
   return context.text.len;
+}
+
+void THTMLCONTEXT::readItems(std::span<const HtmlDocument> documents) {
+  for (const HtmlDocument& document : documents) readItems(document);
+  TagParam* next = params.data();  // where they have come to rest
+  for (THITEM& item : items) {
+    item.params = {next, item.params.size()};
+    next += item.params.size();
+  }
 }
 
 void THTMLCONTEXT::readItems(const HtmlDocument& document) {
@@ -90,9 +110,7 @@ void THTMLCONTEXT::beginDocument(const THITEM* first) {
   elements.clear();
   styles.clear();
   static_cast<HtmlLook&>(*this) = {};
-  setFlag(hcfHtmlOpened | hcfHtmlClosed | hcfBodyOpened | hcfBodyClosed | hcfWord | hcfInvisibleChars |
-              hcfVoidText | hcfPreformatted,
-          false);
+  setFlag(kDocumentFlags | hcfWord | hcfInvisibleChars | hcfVoidText | hcfPreformatted, false);
   setFlag(hcfPendingLine, !text.empty());
   // These count for all of a document, wherever they stand.
   for (; first->kind != hikEnd; ++first)
@@ -102,9 +120,9 @@ void THTMLCONTEXT::beginDocument(const THITEM* first) {
       readBase(*first);
 }
 
-void THTMLCONTEXT::doItem() {
-  if (!items.empty()) beginDocument(items.data());
-  for (THITEM& item : items) {
+void THTMLCONTEXT::doItem(size_t first) {
+  if (first < items.size()) beginDocument(&items[first]);
+  for (THITEM& item : std::span(items).subspan(first)) {
     TBLOCK value;
     switch (item.kind) {
       case hikText:
@@ -146,6 +164,25 @@ void THTMLCONTEXT::doItem() {
         break;
     }
   }
+}
+
+void THTMLCONTEXT::doOutlookText(const TCharset* given) {
+  int letters = 0;
+  for (const uint8_t c : text)
+    if (isAny(c, bitLetter) && ++letters > kLittleText) return;
+  std::vector<HtmlDocument> hidden;
+  for (const THITEM& item : items)
+    if (const TBLOCK shown = item.kind == hikComment ? textForOutlook(item.text) : TBLOCK{}; !shown.empty())
+      hidden.push_back({shown, given});
+  if (hidden.empty()) return;
+  // There is room for it, since the comments were counted.
+  const uint32_t limit = textLimit, found = flags & kDocumentFlags;
+  const size_t first = items.size();
+  readItems(hidden);
+  textLimit = limit;
+  doItem(first);
+  setFlag(kDocumentFlags, false);
+  setFlag(found, true);
 }
 
 void THTMLCONTEXT::endParsing() {

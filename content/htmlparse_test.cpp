@@ -171,6 +171,25 @@ TEST_F(HtmlText, PartsWordsWhereItIsSeen) {
   EXPECT_EQ(parse("<h1>When</h1>Tuesday"), "\r\nWhen\r\nTuesday");
 }
 
+TEST_F(HtmlText, ReadsWhatOnlyOutlookShows) {
+  const struct {
+    const char *html, *text;
+  } cases[] = {
+      {"<html><body>Hi<!--[if mso]><b>Viagra &amp;</b> pills<![endif]--></body></html>",
+       "Hi\r\nViagra & pills"},
+      {"a<!--[if (gte mso 9)|(IE)]>b<![endif]-->c<!--[IF MSO | IE]>d<![endif]-->", "ac\r\nb\r\nd"},
+      {"a<!--[if !mso]>b<![endif]--><!--[if (!mso)&(!IE)]>c<![endif]--><!--[if IE]>d<![endif]-->", "a"},
+      {"a<!--[if !mso]><!-->b<!--<![endif]-->c", "abc"},
+      {"a<!--[if mso]><style>p{}</style><![endif]-->", "a"},
+      {"a<!--[if mso]>", "a"},
+  };
+  for (const auto& c : cases) EXPECT_EQ(parse(c.html), c.text) << c.html;
+  parse(cases[0].html);
+  EXPECT_TRUE(context.flags & hcfBodyClosed);
+  const std::string much = repeated("words ", 300);
+  EXPECT_EQ(parse(much + "<!--[if mso]>b<![endif]-->"), much);
+}
+
 TEST_F(HtmlText, TurnsLettersRound) {
   const struct {
     const char *html, *text;
