@@ -37,6 +37,7 @@ TBLOCK textForOutlook(TBLOCK comment) {
   const TBLOCK condition = comment.first(static_cast<uint32_t>(end));
   if (!TBLOCK::BlockContainsStr(condition, "mso") || condition.from(opening.size()).find('!') >= 0) return {};
   comment.advance(static_cast<uint32_t>(end) + 2);
+  if (TBLOCK::IsBlockPrefixedByStr(comment.leftTrimmed(), "<xml")) return {};  // settings
   return comment.first(static_cast<uint32_t>(std::min<size_t>(comment.view().rfind("<!["), comment.len)));
 }
 
