@@ -15,6 +15,7 @@ void THTMLCONTEXT::clear() {
   images.dico = links.dico = nullptr;
   orphanText.clear();
   styles.clear();
+  knownStyles.clear();
   unsubs.clear();
   styleText.clear();
   emailMarkup.clear();

@@ -148,6 +148,7 @@ struct THTMLCONTEXT : HtmlFindings {
   UnsubLinks unsubs;
 
   TSTYLEITEMVECT styles;
+  KnownStyles knownStyles;
   STR styleText;
   STR emailMarkup;     // as JSON
   STR patternSegment;  // work text

@@ -2,9 +2,11 @@
 #pragma once
 
 #include <array>
+#include <bitset>
 #include <cstdint>
 
 #include "content/htmlcolor.h"
+#include "content/htmltags.h"
 #include "core/tblock.h"
 
 // The unread declarations of a style text. It remembers that no comment ends ahead, so that none is looked
@@ -73,6 +75,21 @@ class Style {
   uint32_t set_ = 0;  // a bit for each property
   std::array<int32_t, spCount> values_;
   std::array<uint32_t, spCount> ranks_;
+};
+
+// The style attributes of a body that were read last, since many elements share theirs.
+class KnownStyles {
+ public:
+  struct Entry {
+    TBLOCK text;
+    Style style;
+    std::bitset<kTagCount> tags;  // whose settings were noted with it
+  };
+  Entry& get(TBLOCK text);  // which must last
+  void clear();
+
+ private:
+  std::array<Entry, 64> entries_;
 };
 
 // Points of the sizes 1 to 7, or of "+1" and the like; `size` stays when the text is none.

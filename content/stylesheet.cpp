@@ -154,6 +154,7 @@ uint32_t TSTYLEITEM::specificity() const {
 }
 
 bool TSTYLEITEM::Part::fits(const TagNames& element) const {
+  if (element.classes.empty() && !names.classes.empty()) return false;  // as most do
   return (names.tag.empty() || TBLOCK::EqualFolded(names.tag, element.tag)) &&
          (names.id.empty() || TBLOCK::EqualFolded(names.id, element.id)) &&
          hasClasses(element.classes, names.classes);

@@ -145,8 +145,11 @@ bool THTMLCONTEXT::openElement(const THITEM& tag) {
     GetTagParamValue(tag, "id", element.names.id);
     styles.find(element.names, elements.all(), style);
   }
-  if (TBLOCK declarations; GetTagParamValue(tag, "style", declarations))
-    style.read(declarations.find('&') < 0 ? declarations : DecodeBlockEntities(declarations), kInlineStyle);
+  if (TBLOCK text; GetTagParamValue(tag, "style", text)) {
+    const Style& own = knownStyles.get(text.find('&') < 0 ? text : DecodeBlockEntities(text)).style;
+    style.add(own);
+    style.imageUrl = own.imageUrl.empty() ? style.imageUrl : own.imageUrl;
+  }
   apply(style, element);
 
   if (IsAbsoluteUrl(style.imageUrl)) {

@@ -217,9 +217,15 @@ void THTMLCONTEXT::addTagParams(const THITEM& tag) {
         value.empty() || std::ranges::any_of(value, isSlash) || begins(value, "mailto:") ||
         begins(value, "cid:"))
       continue;
+    const bool isStyle = TBLOCK::BlockCompareStr(name, "style");
+    if (isStyle) {
+      auto noted = knownStyles.get(value.trimmed()).tags[static_cast<uint32_t>(tag.tag)];
+      if (noted) continue;
+      noted = true;
+    }
     setting.clear();
     appendLower(setting, tagName);
-    if (!TBLOCK::BlockCompareStr(name, "style")) {
+    if (!isStyle) {
       addTagParamValue(setting, name, value);
       continue;
     }
