@@ -174,7 +174,8 @@ TBLOCK DecodeHtmlRun(TBLOCK run, TCharset& charset, bool keepLines, RunKind kind
       charset.hasDirectionMarks = true;
     }
     const bool isLineEnd = c == '\r' || c == '\n';
-    const bool isKept = kind == RunKind::address ? isLineEnd || c == '\t' : (isLineEnd && keepLines) || c == mark;
+    const bool isKept =
+        kind == RunKind::address ? isLineEnd || c == '\t' : (isLineEnd && keepLines) || (mark && c == mark);
     const bool continuesLetter = plain && c > 0x7F && last > 0x7F;  // in a charset of several bytes
     if (!isKept && (c == '\t' || c == '\f' || (c == 0xA0 && !continuesLetter) || isLineEnd)) c = ' ';
     bool dropped =
