@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "content/url.h"
+#include "core/byteset.h"
+#include "core/runs.h"
 #include "core/words.h"
 
 namespace {
@@ -54,6 +56,78 @@ size_t findComment(TBLOCK text) {
   return std::string_view::npos;
 }
 
+// Drops comments and blanks in place, quoted ones excepted; their room becomes blank.
+TBLOCK withoutRemarks(TBLOCK text) {
+  uint32_t depth = 0;
+  bool quoted = false;
+  uint8_t* const end = std::remove_if(writable(text.begin()), writable(text.end()), [&](uint8_t c) {
+    quoted ^= c == '"' && !depth;
+    depth += c == '(' && !quoted;
+    const bool isRemark = depth || (isAny(c, bitWhiteSpace) && !quoted);
+    depth -= c == ')' && depth;
+    return isRemark;
+  });
+  std::fill(end, writable(text.end()), ' ');
+  return TBLOCK::between(text.begin(), end);
+}
+
+// What stands around the last "@" of a text, up to one of some marks; empty without one.
+TBLOCK findWord(TBLOCK text, std::string_view marks) {
+  const size_t at = text.view().rfind('@');
+  if (at == std::string_view::npos) return {};
+  size_t start = 0;
+  const size_t end = std::min<size_t>(text.view().find_first_of(marks, at), text.len);
+  if (at && text.view()[at - 1] != '"') start = text.view().find_last_of(marks, at) + 1;
+  return text.first(static_cast<uint32_t>(end)).from(static_cast<uint32_t>(start)).unquoted();
+}
+
+// The address in brackets, whatever is in its place.
+TBLOCK findBracketed(TBLOCK inside) {
+  return findWord(withoutRemarks(inside), ":;\"");  // also behind "mailto:"
+}
+
+// The last "<" before an "@", outside quotes and comments or anywhere; null without one.
+const uint8_t* findBracket(TBLOCK text, bool anywhere) {
+  const uint8_t *found = nullptr, *open = nullptr;
+  bool quoted = false;
+  uint32_t depth = 0;
+  for (const uint8_t& c : text) {
+    quoted ^= c == '"' && !depth;
+    depth += c == '(' && !quoted;
+    if (anywhere || (!quoted && !depth)) {
+      if (c == '<') open = &c;
+      if (c == '>') open = nullptr;
+      if (c == '@' && open) found = open;
+    }
+    depth -= c == ')' && !quoted && depth;
+  }
+  return found;
+}
+
+// Finds the address in a text of no known form, as mail programs do.
+void findAddress(TMAILBOX& box, TBLOCK text) {
+  constexpr ByteSet before(" \t,:;(["), behind(" \t,:;)]\"");
+  const uint8_t* open = findBracket(text, false);
+  if (!open) open = findBracket(text, true);
+  TBLOCK rest = text;
+  if (open) {
+    box.flags = TMAILBOX::angled;
+    rest = TBLOCK::between(open + 1, text.end());
+    box.address = findBracketed(TBLOCK::BlockBeforeChar(rest, '>'));
+  } else {
+    const TBLOCK word = findWord(text, " \t,:;()[]\"");
+    if (!IsMailAddress(word)) return;
+    open = word.begin();
+    rest = TBLOCK::between(word.end(), text.end());
+    box.address = word;
+  }
+  box.name = TBLOCK::between(text.begin(), open);
+  while (!box.name.empty() && before.has(box.name.back())) --box.name.len;
+  if (!box.name.empty()) return;
+  while (!rest.empty() && behind.has(rest.front())) rest.advance(1);
+  box.name = rest;
+}
+
 // Finds name and address in "name <address>", "address (name)" or one of both. Behind either there may be
 // remarks.
 void splitText(TMAILBOX& box) {
@@ -85,8 +159,9 @@ void splitText(TMAILBOX& box) {
   const TBLOCK address = (comment ? before : inside).trimmed();
   if (IsMailAddress(address))
     box.address = address;
-  else if (box.name.empty())
-    box.name = address;
+  else if (!comment)
+    box.address = findBracketed(address);
+  if (box.address.empty() && box.name.empty()) box.name = address;
 }
 
 // How a word of the name may stand in the local part: at its start, and begun at its end.
@@ -169,10 +244,12 @@ TMAILBOX ParseMailBox(TBLOCK text, const HSTUFF* dico) {
   box.text = firstMailbox(text);
   if (box.text.empty()) return box;
   splitText(box);
+  if (box.address.empty()) findAddress(box, text);
+  while (!box.address.empty() && box.address.back() == '.') --box.address.len;  // of the root
   if (!box.address.empty()) {
     box.host = box.address.from(static_cast<uint32_t>(box.address.view().rfind('@') + 1));
     TBLOCK tld;
-    TBLOCKURL::HostToDomain(box.host, box.domain, tld, dico);
+    if (box.host.all(bitDomain)) TBLOCKURL::HostToDomain(box.host, box.domain, tld, dico);
   }
   if (TBLOCK::BlockUnquote(box.name)) box.flags |= TMAILBOX::quotedName;
   box.scheme = ParseRecipientScheme(box);

@@ -41,6 +41,7 @@ class TMAILBOXVECT {
   ReusedVector<TMAILBOX> boxes_;
 };
 
+// Writes the text when remarks stand inside the address.
 TMAILBOX ParseMailBox(TBLOCK text, const HSTUFF* dico);
 int ParseRecipientScheme(const TMAILBOX& box);
 void SetMailboxAdn(TMAILBOX& box);

@@ -45,8 +45,25 @@ TEST(MailBox, FindsNameAndAddress) {
       {"undisclosed-recipients:;", "undisclosed-recipients:;", "", "u"},
       {"Doe, John <j@d.com>", "Doe, John", "j@d.com", "ccb", 1},
       {"a@d.com, b@d.com", "", "a@d.com", "e"},
-      {"<x@nodot>", "x@nodot", "", "l", 1},
-      {"\xC9ric <x@nodot>", "\xC9ric", "", "c", 1},
+      // Malformed ones, as mail programs read them.
+      {"<x@nodot>", "", "x@nodot", "b", 1},
+      {"A <x,y@%d_e,com>", "A", "x,y@%d_e,com", "ub", 1},
+      {"A <x@d.com>;", "A", "x@d.com", "ub", 1},
+      {"A <x@d.com> b", "A", "x@d.com", "ub", 1},
+      {"A <x@d.com", "A", "x@d.com", "ub", 1},
+      {"\"A <x@d.com>", "\"A", "x@d.com", "ub", 1},
+      {"<x@d.com> A", "A", "x@d.com", "ub", 1},
+      {"A: b <x@d.com>;", "A: b", "x@d.com", "clb", 1},
+      {"A,(<x@d.com>)", "A", "x@d.com", "ub", 1},
+      {"\"y@d.com\", <x@d.com>", "y@d.com", "x@d.com", "qlb", 3},
+      {"A (y@d.com, b) <x@d.com>", "A (y@d.com, b)", "x@d.com", "ullb", 1},
+      {"A < (b) x @ d(\"c\").com. >", "A", "x@d.com", "ub", 1},
+      {"A <mailto:x@d.com>", "A", "x@d.com", "ub", 1},
+      {"A <@b.com,@c.com:x@d.com>", "A", "x@d.com", "ub", 1},
+      {"A <'x@d.com'>", "A", "x@d.com", "ub", 1},
+      {"A: x@d.com;", "A", "x@d.com", "ue"},
+      {"[x@d.com] A", "A", "x@d.com", "ue"},
+      {"x@nodot", "x@nodot", "", "l"},
       {"a (b", "a (b", "", "ll"},
       {"a b)", "a b)", "", "ll"},
       {"A ()", "A", "", "u"},
@@ -57,7 +74,8 @@ TEST(MailBox, FindsNameAndAddress) {
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.text);
-    const TMAILBOX b = parsed(c.text);
+    std::string text = c.text;
+    const TMAILBOX b = parsed(text);
     EXPECT_EQ(b.name.view(), c.name);
     EXPECT_EQ(b.address.view(), c.address);
     EXPECT_STREQ(b.adn, c.adn);
