@@ -111,4 +111,33 @@ TEST(Attachments, ScoreByWhatIsInThem) {
   QxReleaseSpeedupContext(host.context);
 }
 
+// Honest papers have macros, too, but can be read without them.
+TEST(Attachments, PapersThatAskForTheirMacrosAreSpam) {
+  const std::string harmless = "Sub Sum()", loader = "Sub AutoOpen()\nShell \"powershell\"";
+  const struct {
+    const char* text;
+    std::string macro;
+    int verdict;
+  } cases[] = {
+      {"please find invoice 118 attached.", harmless, QX_CLEAN},
+      {"please find invoice 118 attached. Enable content to view it.", harmless, QX_SPAM},
+      {"please find invoice 118 attached.", loader, QX_SPAM},
+  };
+  TestHost host;
+  host.context = QxCreateSpeedupContext();
+  for (const auto& c : cases) {
+    const std::string mail =
+        "From: Ann Miller <ann@a.example>\r\nTo: Jo <jo@b.example>\r\nSubject: Invoice 118\r\n"
+        "Date: Mon, 01 Jul 2024 10:00:00 +0000\r\nMessage-ID: <1.2@a.example>\r\nMIME-Version: 1.0\r\n"
+        "Content-Type: multipart/mixed; boundary=b\r\n\r\n--b\r\nContent-Type: text/plain\r\n\r\nDear "
+        "Jo,\r\n";
+    EXPECT_EQ(
+        host.scan(mail + c.text + "\r\n" +
+                  testAttachment("a.xlsm", package("xl/vbaProject.bin", testProject(c.macro))) + "--b--"),
+        c.verdict)
+        << c.text << host.cause;
+  }
+  QxReleaseSpeedupContext(host.context);
+}
+
 }  // namespace
