@@ -26,16 +26,19 @@ const TQKFILE* KwLoadKeywordsContext(BLOCK* out, const char* base, const char* l
   TKwObj& merger = context->merger;
   merger.Clean();
   std::vector<std::string> merged;  // the paths of the images
-  const auto merge = [&](const char* path) {
+  bool complete = true;
+  const auto merge = [&](const std::string& path) {
+    if (std::ranges::find(merged, path) != merged.end()) return problems.push_back(path + ": is named twice");
     out->empty();
-    if (const HostFile result = loadHostFile(path, own, *out); result != HostFile::loaded)
-      problems.push_back(faultOf(path, result));
+    if (const HostFile result = loadHostFile(path.c_str(), own, *out); result != HostFile::loaded)
+      problems.push_back(faultOf(path.c_str(), result));
     else if (const TQKFILE* image = setupKeywords(*out); !image)
-      problems.push_back(path + std::string(": no keyword image"));
+      problems.push_back(path + ": no keyword image, as ostrel-keywords makes of sources");
     else if (!merger.AddKwFile(image))
-      problems.push_back(path + std::string(": too big"));
+      problems.push_back(path + ": too big");
     else
-      merged.emplace_back(path);
+      return merged.push_back(path);
+    complete = false;
   };
   if (base) merge(base);
 
@@ -46,13 +49,16 @@ const TQKFILE* KwLoadKeywordsContext(BLOCK* out, const char* base, const char* l
   for (const TBLOCK line : TBLOCKVECT(context->list.block(), false, false)) {
     const TBLOCK name = line.firstWord();
     if (name.empty() || name.front() == '#') continue;
+    const TBLOCK rest = TBLOCK::between(name.end(), line.end()).leftTrimmed();
+    if (!rest.empty() && rest.front() != '#')
+      problems.push_back(
+          list + (": each name needs its own line: " + std::string(line.trimmed().first(100).view())));
     context->path.assign(folder).append(name.view());
     if (base && TBLOCK::BlockMatchBuf(context->path.block(), toBlock(base))) continue;
-    merge(context->path.c_str());
+    merge(context->path);
   }
   // Patches without their sections beside an image that didn't load: what they change is missing. A few rules
   // alone would let all spam pass.
-  const bool complete = problems.empty();
   const bool patched = merger.ApplyPatch();
   const bool sound = patched && !merger.empty() &&
                      (complete || std::ranges::none_of(merger.problems(), &TKwObj::Problem::isOrphan));
@@ -60,7 +66,8 @@ const TQKFILE* KwLoadKeywordsContext(BLOCK* out, const char* base, const char* l
     problems.push_back(merged[problem.image] + ": " + problem.text);
   out->empty();
   if (sound && merger.WriteToStream(*out)) return reinterpret_cast<const TQKFILE*>(out->data());
-  if (listed) problems.push_back(list + std::string(": makes no dictionary"));
+  if (listed)
+    problems.push_back(list + std::string(": makes no dictionary; it should begin with ostrel-keywords.dat"));
   return nullptr;
 }
 

@@ -60,9 +60,15 @@ TEST_F(KwLoader, ListNamesImagesBesideIt) {
   image("c.dat", "[#C]\nc\n");
   EXPECT_EQ(load("a.dat\r\n\n  b.dat  # note\n#c.dat\nmissing.dat\n"), "a/b/b/b/b/b/b/b/b/b/b/b/b/b/b/b/b/");
   EXPECT_EQ(load("c.dat"), "c/");  // the context serves again
+  EXPECT_EQ(load("\xEF\xBB\xBF"
+                 "c.dat a.dat\nc.dat\n"),
+            "c/");
+  EXPECT_EQ(problems(), "qxpatch.list: each name needs its own line: c.dat a.dat\nc.dat: is named twice\n");
   EXPECT_GE(KwContextSpace(context_), sizeof(KwContext));
   EXPECT_EQ(load("missing.dat"), "null");
-  EXPECT_EQ(problems(), "missing.dat: can't be read\nqxpatch.list: makes no dictionary\n");
+  EXPECT_EQ(problems(),
+            "missing.dat: can't be read\n"
+            "qxpatch.list: makes no dictionary; it should begin with ostrel-keywords.dat\n");
   EXPECT_EQ(KwLoadKeywordsContext(&out_, nullptr, path("none.list").c_str(), context_), nullptr);
   EXPECT_EQ(problems(), "");
 }
@@ -99,7 +105,7 @@ TEST_F(KwLoader, PatchesAloneAreNoDictionary) {
   image("own.dat", "[#Own]\no\n[patch #A]\n++z\n");
   std::ofstream(path("source.kw")) << "[#A]\na\n";
   EXPECT_EQ(load("a.dat\nsource.kw\npatch.dat\n"), "a/z/");
-  EXPECT_EQ(problems(), "source.kw: no keyword image\n");
+  EXPECT_EQ(problems(), "source.kw: no keyword image, as ostrel-keywords makes of sources\n");
   EXPECT_EQ(load("patch.dat\n"), "null");
   EXPECT_EQ(load("own.dat\n"), "o/");
   EXPECT_EQ(load("source.kw\nown.dat\n"), "null");  // what it changes isn't there

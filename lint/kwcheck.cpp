@@ -67,13 +67,14 @@ class Checker {
     const TBLOCK text = file_.lineText(line);
     if (section.kind == kwSectionList) return checkListed(section, line, text);
     if (section.kind == kwKeywords) return checkWords(section, line);
+    if (section.kind == kwStrings) return checkStars(section, line, text);
     const CompiledLine compiled = own_->compileFor(all_, section, line);
     if (const std::string fault = faultOf(section, compiled); !fault.empty()) {
       // The dictionary to which the image is added may have a section that it hasn't.
       const bool elsewhere = fault.find("empty section") != std::string::npos;
       reports_.push_back({source_.placeOfLine(line.id), fault, !elsewhere});
     } else if (compiled.pattern) {
-      checkPattern(line, compiled.pattern->pattern());
+      checkPattern(line, compiled.pattern->pattern(), section.kind != kwNamedRegexes);
     }
     if (section.kind != kwRules) return;
     if (compiled.rule) checkRule(line, *compiled.rule);
@@ -92,19 +93,46 @@ class Checker {
       warn(line, faultOfKeywords(own_, line, std::ranges::any_of(kLinkSections, isThis)));
   }
 
-  void checkPattern(const TQKLINE& line, TBLOCK pattern) {
-    // Blanks behind a colon or an operator aren't skipped.
-    if (pattern.view().starts_with(" ^"))
-      warn(line, "never fits: the blank before \"^\" belongs to the pattern");
-    else
-      warn(line, faultOfPattern(pattern));
+  void checkStars(const TQKSECTION& section, const TQKLINE& line, TBLOCK text) {
+    const TQKSECTION* const target = all_.sectionByName(sectionName(section));
+    if (text.find('*') < 0) return;
+    if ((target ? target : &section)->flags & kwHashed)
+      warn(line, "a star stands for any text in sections with # alone, not with $");
+    else if (!fitsItself(text))
+      warn(line, "a star stands for any text at the start, at the end or once inside");
+  }
+
+  // Whether a text with stars, or its part behind a name, fits what remains without them.
+  static bool fitsItself(TBLOCK text) {
+    std::string rest(text.view());
+    std::erase(rest, '*');
+    for (TBLOCK pattern = text; !pattern.empty();) {
+      if (matchStarPattern(toBlock(rest), pattern)) return true;
+      const size_t name = pattern.view().find_first_of("=|:");
+      if (name == std::string_view::npos) break;
+      pattern.advance(static_cast<uint32_t>(name) + 1);
+      rest.erase(0, rest.find_first_of("=|:") + 1);
+    }
+    return false;
+  }
+
+  TBLOCK sectionName(const TQKSECTION& section) const {
+    return toBlock(source_.nameOfSection(static_cast<uint32_t>(&section - file_.sections())));
+  }
+
+  // Blanks behind a colon or an operator aren't skipped. Some are `meant`.
+  void checkPattern(const TQKLINE& line, TBLOCK pattern, bool meant) {
+    const bool isBlank = pattern.view().starts_with(meant ? " ^" : " ");
+    warn(line, isBlank ? "the blank in front belongs to the pattern" : faultOfPattern(pattern));
   }
 
   static std::string faultOf(const TQKSECTION& section, const CompiledLine& line) {
     const bool needsName = section.kind == kwRules || section.kind == kwNamedRegexes;
+    if (needsName && line.name.empty())
+      return "line without a name, which has letters, digits, \"-\", \".\" and \"@\" alone and a colon "
+             "behind it";
     if (line.rule && line.rule->failed) return line.rule->error.empty() ? "not a rule" : line.rule->error;
-    if (line.pattern && line.pattern->failed()) return line.pattern->getError();
-    return needsName && line.name.empty() ? "line without a name" : "";
+    return line.pattern && line.pattern->failed() ? line.pattern->getError() : "";
   }
 
   void checkListed(const TQKSECTION& list, const TQKLINE& line, TBLOCK text) {
@@ -127,7 +155,7 @@ class Checker {
       if (criterion->left) checkRule(line, *criterion->left);
       if (!criterion->section) {
         warn(line, faultOfJoint(criterion->value));
-        checkPattern(line, criterion->value);
+        checkPattern(line, criterion->value, !isSpaced(*criterion));
         continue;
       }
       named_.insert(nameOf(all_.image(), *criterion->section));
@@ -136,6 +164,13 @@ class Checker {
       if (!criterion->field && !hasRule(*criterion->section, criterion->value))
         warn(line, "no rule " + std::string(criterion->value.view()) + " in the section");
     }
+  }
+
+  // As in "Subject = x".
+  static bool isSpaced(const TQEXPR& criterion) {
+    const std::string_view text = criterion.text.view();
+    const size_t end = text.size() - criterion.value.len, name = text.substr(0, end).find_last_not_of("=<>!");
+    return text.substr(end).starts_with(' ') && name != text.npos && text[name] == ' ';
   }
 
   // Whether a section of rules has one whose name fits.

@@ -21,24 +21,33 @@ std::string check(const char* text, bool sound = true, const HSTUFF* base = null
   return all;
 }
 
+constexpr char kNameless[] =
+    "t:2: line without a name, which has letters, digits, \"-\", \".\" and \"@\" alone and a colon behind "
+    "it\n";
+
 TEST(KwCheck, ReportsWhatWouldNeverMatch) {
   const struct {
     const char *text, *reports;
   } cases[] = {
       {"[^=SpamRegex]\n<5>A: (Subject=a)&(From$=S)\n[!S]\n(a|b)\n[:HdrCharset]\nx:a+\n", ""},
       {"[^=SpamRegex]\n\nA: Subject\n", "t:3: Missing variable : -> Subject\n"},
-      {"[^=SpamRegex]\nSubject=a\n", "t:2: line without a name\n"},
+      {"[^=SpamRegex]\nSubject=a\n", kNameless},
       {"[^=SpamRegex]\nA: From$=S\n", "?t:2: Unknown or empty section : -> S\n"},
       {"[^=SpamRegex]\nA: 0=Honest$=Answer\n",
        "?t:2: Unknown variable, unknown or empty section: -> Honest\n"},
-      {"[:HdrCharset]\nx_y:a\n", "t:2: line without a name\n"},
+      {"[:HdrCharset]\nx_y:a\n", kNameless},
       // Header lines are patterns behind their field's name.
       {"[!SpamHeaderField]\n<50>*=^hi$\nSubject=(hi\n", "t:3: Parenthesis missing ) : hi\n"},
       {"[:AdnIdRegex]\nA: ^d\n[^=SpamRegex]\nB: (Subject= ^a)|(Subject= a)\n",
-       "?t:2: never fits: the blank before \"^\" belongs to the pattern\n"
-       "?t:4: never fits: the blank before \"^\" belongs to the pattern\n"},
+       "?t:2: the blank in front belongs to the pattern\n"
+       "?t:4: the blank in front belongs to the pattern\n"},
       {"[^=SpamRegex]\nA: Subject$=Own\n[Own]\na\n",
        "?t:2: never holds: a section of words or rules is compared with no text\n"},
+      {"[$BlackHost]\n*.b.example\n[#LinkText]\n*a*b*\n*a b*\na*b\n[#SpamHeaderField]\nTo=*a*\n",
+       "?t:2: a star stands for any text in sections with # alone, not with $\n"
+       "?t:4: a star stands for any text at the start, at the end or once inside\n"},
+      {"[:AdnLines]\nq: wrote\n[^=SpamRegex]\nA: (Subject = a) + (Subject =a) + (Subject= a)\n",
+       "?t:2: the blank in front belongs to the pattern\n?t:4: the blank in front belongs to the pattern\n"},
       // Names of rules.
       {"[^=SpamRegex]\n<10>@Lottery: Subject=a\n<10>@Lotery: Subject=a\n[^Lottery]\nA: Subject=b\n",
        "?t:3: opens no section of rules\n"},
