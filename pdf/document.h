@@ -320,7 +320,7 @@ struct pdf_document_s {
   // For the analysis.
   const std::shared_ptr<const pdf_config_s> config;
   const std::string source;
-  Budget budget;                         // of bytes decoded or put together
+  Budget budget;                         // of bytes decoded, put together or searched for scripts
   Budget references{16 << 20, &budget};  // bytes read anew because objects refer to them
 
   // Keeps a text that was rewritten. Nothing when the budget has no room for it.

@@ -54,14 +54,19 @@ PdfFlag algorithm(uint32_t version) {
 void decipher_document(pdf_document_s& document) {
   const auto id = encryptionObject(document);
   pdf_object_s* object = id ? document_get_object(document, *id, PdfWanted::dictionary) : nullptr;
-  if (!object) {
+  if (object) {
+    if (document.config->convertHexString) process_hex_encoded_string(document, *object, false);
+    const auto version = document_extract_int_value(&document, object, object->dictionary,
+                                                    PdfPattern::algorithmUsedForEncryption);
+    document.flags.set(algorithm(version.value_or(0)));
+  } else {
     const bool exists = id && document_get_object(document, *id, PdfWanted::anything);
     document.flags.set(exists ? PdfFlag::encryptionParametersMissing : PdfFlag::objectLookupNotFound);
-    return;
   }
-  if (document.config->convertHexString) process_hex_encoded_string(document, *object, false);
-  const auto version = document_extract_int_value(&document, object, object->dictionary,
-                                                  PdfPattern::algorithmUsedForEncryption);
-  document.flags.set(algorithm(version.value_or(0)));
-  document.encrypted = !hasPlainStream(document);
+  const auto tellsItself = [](const pdf_trailer_s& trailer) {
+    return document_extract_dict_value(nullptr, nullptr, trailer.dictionary, PdfPattern::encryptToken)
+        .has_value();
+  };
+  document.encrypted =
+      (object || std::ranges::any_of(document.trailers, tellsItself)) && !hasPlainStream(document);
 }

@@ -26,8 +26,22 @@ TEST(PdfEncryption, IsClassified) {
       EXPECT_EQ(document->flags.has(other.flag), other.flag == c.flag)
           << c.text << static_cast<int>(other.flag);
   }
-  const auto document = analysed(object(1, "<</V 2>>") + trailer + streamObject(2, "/Filter/Fl", "abcd"));
-  EXPECT_EQ(document->encryptedStreams, 1u);
+}
+
+TEST(PdfEncryption, LeavesNothingThatCanBeRead) {
+  const std::string encrypted = streamObject(2, "/Filter/Fl", "abcd"),
+                    plain = streamObject(3, "/Filter/Fl", deflated("a"));
+  const struct {
+    std::string text;
+    uint32_t streams;
+  } cases[] = {
+      {object(1, "<</V 2>>") + "trailer<</Encrypt 1 0 R>>" + encrypted, 1},
+      {"trailer<</Encrypt <</V 2>>>>" + encrypted, 1},
+      {object(1, "<</V 2>>") + "trailer<</Encrypt 1 0 R>>" + encrypted + plain, 0},
+      {"trailer<</Encrypt 1 0 R>>" + encrypted, 0},
+      {object(1, "<</Encrypt 1 0 R>>") + encrypted, 0},
+  };
+  for (const auto& c : cases) EXPECT_EQ(analysed(c.text)->encryptedStreams, c.streams) << c.text;
 }
 
 }  // namespace

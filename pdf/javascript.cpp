@@ -163,7 +163,7 @@ std::string_view ScriptExtractor::rawValue(const std::string& name) {
   const std::string open = "<" + name + ">", close = "</" + name + ">";
   for (pdf_object_s& object : document_.objects) {
     const std::string_view data = object.data();
-    if (!searches_.take(64 + data.size())) break;
+    if (!document_.budget.take(64 + data.size())) break;
     const std::string_view value = betweenTags(data, open, close);
     if (!value.data()) continue;
     document_.flags.set(PdfFlag::javascriptVariableRawValue);

@@ -39,5 +39,4 @@ class ScriptExtractor {
   std::optional<std::string_view> subject_;
   std::map<std::string, std::string_view> rawValues_;
   std::optional<std::vector<std::string_view>> annotations_;
-  Budget searches_;  // bytes looked through for raw values
 };
