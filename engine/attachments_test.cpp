@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <ctime>
+
 #include "engine/testhost.h"
 #include "fingerprints/testoffice.h"
 
@@ -137,6 +139,38 @@ TEST(Attachments, PapersThatAskForTheirMacrosAreSpam) {
         c.verdict)
         << c.text << host.cause;
   }
+  QxReleaseSpeedupContext(host.context);
+}
+
+TEST(Attachments, CostLittleTimeWhateverTheyUnpackTo) {
+  TestCompound file;  // its macro has 12 MB of "auto"
+  const uint32_t vba = file.storage(u"VBA");
+  file.stream(u"dir", testVbaDir({{"M"}}), vba);
+  file.stream(u"M",
+              "\1" + copies("\x06\xB0\x10"
+                            "auto\xF9\x3F",
+                            3000),
+              vba);
+  const std::string macros = package("word/vbaProject.bin", file.build());
+  std::vector<ZipMember> zeros, documents;
+  for (const char i : {'1', '2', '3', '4', '5', '6', '7', '8'}) {
+    zeros.push_back({std::string("word/_rels/") + i + ".rels", std::string(5 << 20, ' ')});
+    documents.push_back({std::string("a") + i + ".docm", macros});
+  }
+  zeros.push_back({"[Content_Types].xml", "x"});
+  const std::string cases[] = {
+      copies(testAttachment("a.docm", macros), 50),
+      copies(testAttachment("a.zip", testZip(documents).bytes), 20),
+      copies(testAttachment("a.docx", testZip(zeros).bytes), 10),
+  };
+  TestHost host;
+  host.context = QxCreateSpeedupContext();
+  const std::clock_t begin = std::clock();
+  for (const std::string& parts : cases)
+    host.scan("From: " + copies("Abcdefgh <", 50'000) +
+              "\r\nContent-Type: multipart/mixed; boundary=b\r\n\r\n" + parts);
+  EXPECT_LT((std::clock() - begin) / CLOCKS_PER_SEC,
+            20);  // they take half a second, and ten under a sanitizer
   QxReleaseSpeedupContext(host.context);
 }
 
