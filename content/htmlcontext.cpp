@@ -8,6 +8,7 @@ void THTMLCONTEXT::clear() {
   elements.clear();
   turnStarts.clear();
   directionMarks.clear();
+  asides.clear();
   badTags.clear();
   tagParams.clear();
   images.clear();

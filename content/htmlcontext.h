@@ -129,6 +129,7 @@ struct THTMLCONTEXT : HtmlFindings {
   std::vector<TagParam> params;      // of all items
   ElementStack elements;             // that are open
   std::vector<uint32_t> turnStarts;  // places in the text from which on letters run the other way
+  std::string asides;                // texts to be shown at the end of the line
   std::vector<bool> directionMarks;  // of the line, still open: whether each turned the letters round
 
   HASHCOUNT badTags;  // tags that don't exist
@@ -166,6 +167,8 @@ struct THTMLCONTEXT : HtmlFindings {
   // --- htmltext.cpp: visible and hidden text ---
   bool appendText(TBLOCK more);  // false, nothing done, when it doesn't fit
   void breakLine();
+  // Takes the short text of an element that has closed to the end of its line, if it would part a word.
+  bool putAside(const Element& element);
   void doSpaceAndLine();  // writes the separator that tags have left owed
   // Turns round what has been written since the direction of letters changed more often than so.
   void turnText(uint32_t turns);

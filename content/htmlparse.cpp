@@ -188,6 +188,7 @@ void THTMLCONTEXT::doOutlookText(const TCharset* given) {
 
 void THTMLCONTEXT::endParsing() {
   turnText(0);
+  appendText(toBlock(asides));
   closeAnchor();
   for (TBLOCK rest = text; !rest.empty();) lineCount += !TBLOCK::NextHeaderLine(rest).all(bitWhiteSpace);
 }

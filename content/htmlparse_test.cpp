@@ -48,6 +48,8 @@ TEST_F(HtmlText, LeavesOutWhatIsHidden) {
       {"word<span style='font-size:9px'>x</span>", "word", {}, 1, 0},
       {"word<span style='font-size:9px'>xy</span>", "wordxy", {}, 0, 0},
       {"word <span style='font-size:4px'>xy</span>", "word xy", {}, 0, 2},
+      {"<font size=1>word<span style='font-size:4px'>xy</span>", "wordxy", {}, 0, 2},
+      {"<font size=2>word<span style='font-size:4px'>xy</span>", "word", {}, 2, 2},
       // The end of a cell closes what is open in it.
       {"<table><tr><td><font color=white>ab</td><td>c", "\r\nc", {"ab"}, 0, 0},
       {"<table><tr><td><font color=white><b>ab<tr><td>c", "\r\nc", {"ab"}, 0, 0},
@@ -171,6 +173,20 @@ TEST_F(HtmlText, PartsWordsWhereItIsSeen) {
   EXPECT_EQ(parse("<h1>When</h1>Tuesday"), "\r\nWhen\r\nTuesday");
 }
 
+TEST_F(HtmlText, PutsTextsAside) {
+  const struct {
+    const char *html, *text;
+  } cases[] = {
+      {"V<i style='float:right'>x</i>ia<i style='position:absolute;left:9px'>y</i>gra<br>a",
+       "Viagra x y\r\na"},
+      {"a<br><i style='float:left'>b</i>c", "a\r\n b c"},
+      {"<p style='float:left'>a</p><p style='float:left'>b</p>c", " a b c"},
+      {"a<b style='float:left'><a href=x>b</a></b>c", "a b c"},
+      {"a<b style='float:left'>www.b.com</b>c", "a www.b.com c"},
+  };
+  for (const auto& c : cases) EXPECT_EQ(parse(c.html), c.text) << c.html;
+}
+
 TEST_F(HtmlText, ReadsWhatOnlyOutlookShows) {
   const struct {
     const char *html, *text;
@@ -278,6 +294,10 @@ TEST_F(HtmlText, TakesLinearTime) {
       repeated("<span style=color:red>", 400'000) + repeated("<font color=red>", 300'000) +
           repeated("</span>", 300'000),
       "<table><tr><td>" + repeated("<font color=red></font>"),
+      repeated("<b>" + repeated("<i><p>", 2000) + "</b>x"),
+      repeated("<i>", 2000) + repeated("</zz>"),
+      repeated("<bdo dir=rtl><bdo dir=ltr>", 3000) + repeated("a<i>b</i>"),
+      repeated("a<i style=float:right>b</i>"),
       "<img alt='http://x' alt='http://x' " + repeated("b=c ") + " srcset='" + repeated("a,", 600) + "'>",
       repeated("<script type='application/ld+json'></script><div itemtype='http://schema.org/x' itemprop=y>"),
       "<base href='http://h/" + std::string(300'000, 'x') + "'>" + repeated("<a href=b>", 600'000),

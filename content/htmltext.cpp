@@ -46,7 +46,23 @@ void THTMLCONTEXT::turnText(uint32_t turns) {
 
 void THTMLCONTEXT::breakLine() {
   turnText(0);
+  appendText(toBlock(asides));
+  asides.clear();
   appendText(crlfBlock);
+}
+
+bool THTMLCONTEXT::putAside(const Element& element) {
+  constexpr uint32_t longest = 40;
+  const TBLOCK shown = text.from(element.textStart);
+  const bool isInWord = element.isAside && element.owed == hcfWord;
+  // Nothing may view it, as links do.
+  if (!isInWord || shown.len > longest || shown.find('.') >= 0 || !turnStarts.empty() ||
+      std::max(textRun.ptr, anchorText.ptr) > shown.ptr)
+    return false;
+  asides.append(shown.view());
+  text.len -= shown.len;
+  textRun.len -= std::min(textRun.len, shown.len);
+  return true;
 }
 
 void THTMLCONTEXT::doSpaceAndLine() {
@@ -76,8 +92,11 @@ void THTMLCONTEXT::doText(const THITEM& item) {
   const bool isBlank = item.flags & hifWhiteSpace;
   const bool invisible = !look.isSeen();
   setFlag(hcfInvisibleChars, invisible);
-  const bool useless = !invisible && flags & hcfWord && textFontSize > kWordFont &&
-                       (fontSize <= kUselessFont || (fontSize <= kUselessLetterFont && run.len == 1));
+  const int16_t useful = textFontSize <= 2 * kTinyFont ? 0
+                         : textFontSize <= kWordFont   ? kTinyFont
+                         : run.len == 1                ? kUselessLetterFont
+                                                       : kUselessFont;
+  const bool useless = !invisible && flags & hcfWord && fontSize <= useful;
   setFlag(hcfUselessChars, useless);
 
   if (!useless && (!invisible || (isBlank && !look.isGone && fontSize > 1))) {

@@ -111,6 +111,7 @@ void apply(const Style& style, Element& element) {
   else if (!element.layout)
     element.layout = tiLineBreak;
   const bool hasGap = std::max(style.get(spGap, 0), style.get(spMarginLeft, 0)) >= kGap;
+  element.isAside = isOut;
   element.isApart =
       isOut || (!element.layout && display != sdNone && (hasGap || (isBox && style.has(spWidth))));
   if (isOut) element.layout = 0;
@@ -171,7 +172,7 @@ bool THTMLCONTEXT::openElement(const THITEM& tag) {
 
 void THTMLCONTEXT::closeElement(const THITEM& tag) {
   const Element closed = elements.close(tag, TagFlags(tag));
-  if (closed.isApart && text.len == closed.textStart) {
+  if (closed.isApart && (text.len == closed.textStart || putAside(closed))) {
     setFlag(hcfSeparators, false);
     setFlag(closed.owed, true);
   } else if (closed.isApart) {
