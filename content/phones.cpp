@@ -75,9 +75,24 @@ TBLOCK withoutWords(TBLOCK number) {
   }
 }
 
+// Whether one of the words before a number tells that it is none to call.
+bool isReference(TBLOCK prefix) {
+  constexpr uint32_t kNear = 3;  // words
+  for (uint32_t i = 0; i < kNear && !prefix.empty(); ++i) {
+    while (!prefix.empty() && !isAny(prefix.back(), bitLetter)) --prefix.len;
+    const uint8_t* const end = prefix.end();
+    while (!prefix.empty() && isAny(prefix.back(), bitLetter)) --prefix.len;
+    const TBLOCK word = TBLOCK::between(prefix.end(), end);
+    if (isAnyOf(word, {"date", "id", "license", "received"}) ||
+        (TBLOCK::IsBlockPrefixedByStr(word, "ref") && !beginsWithAny(word, {"refund", "refus"})))
+      return true;
+  }
+  return false;
+}
+
 // Dates, prices, times and addresses of other kinds.
 bool isNoPhone(const Candidate& c) {
-  if (containsAny(c.prefix, {"Message du", " Date", "Received", "id", "license"})) return true;
+  if (isReference(c.prefix) || TBLOCK::BlockContainsStr(c.prefix, "Message du")) return true;
   if (BitChars[c.before()] & bitCurrency) return true;
   if (c.before() == '(' || c.before() == '[') {
     TBLOCK address = c.number;
@@ -169,7 +184,6 @@ void parseLine(TBLOCK line, PHONELIST& phones) {
     rest.advance(prefix.len + c.number.len);
 
     if (c.number.len < kShortestNumber) continue;
-    if (TBLOCK::BlockContainsStr(prefix, " ref") && !TBLOCK::BlockContainsStr(prefix, "refund")) continue;
     if (TBLOCK::IsBlockPrefixedByStr(prefix, "<!-- ")) return;
     const uint8_t* const token = urlStart(start);
     if (beginsWithAny(TBLOCK::between(token, start), {"http:", "https:"}) || isNoPhone(c)) continue;

@@ -29,6 +29,8 @@ TEST(Phones, AreAddedByTheirShape) {
       {"0044 20 7946 0958", "2079460958"},
       {"my phone 12 3456 789", "123456789"},
       {"Your refund 0612345678", "0612345678"},
+      {"If you did not order this, call 888-123-4567", "8881234567"},
+      {"You have received your license and its reference, so please call us: 888-123-4567", "8881234567"},
       {"0612345678 (bis", "0612345678"},
       {"Call 06 12 34 56 78 or write", "0612345678"},
       {"Call 800-555-1234, I only do", "8005551234"},
@@ -42,7 +44,8 @@ TEST(Phones, OtherNumbersArePassedOver) {
        {"123456", "12 3456 789", "Order ref 0612345678", "Price: $ 1 234 567 890", "(192.168.10.100)",
         "[10.100.200.100]:25", "20 12 2019 10:30:00 UTC", "see http://H/a,0612345678",
         "see https://H/a,0612345678", "2024-01-02 0612345678901234", "<!-- 0612345678 x 0612345678 -->",
-        "Received 0612345678", "dsbl x 0612345678"})
+        "Received 0612345678", "dsbl x 0612345678", "your id is: 0612345678", "Message du 0612345678",
+        "Referenz-Nr. 0612345678"})
     EXPECT_THAT(found(text), ElementsAre()) << text;
 }
 
