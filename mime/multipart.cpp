@@ -133,12 +133,13 @@ void BLOCKPART::addUuencodedFile() {
   message->addPart(std::move(file));
 }
 
-// The extension that the file has once it is saved.
+// The name and extension that the file has once it is saved: Windows drops what else may stand at their end.
 void BLOCKPART::findExtension() {
-  TBLOCK name = fileName;
-  while (!name.empty() && BitChars[name.back()] & (bitWhiteSpace | bitDot)) --name.len;
-  const size_t dot = name.view().rfind('.');
-  if (dot != std::string_view::npos) extension = name.from(static_cast<uint32_t>(dot) + 1).trimmed();
+  constexpr std::string_view data = "::$DATA";
+  if (EndsWith(fileName, data)) fileName.len -= data.size();
+  while (!fileName.empty() && BitChars[fileName.back()] & (bitWhiteSpace | bitDot)) --fileName.len;
+  const size_t dot = fileName.view().rfind('.');
+  if (dot != std::string_view::npos) extension = fileName.from(static_cast<uint32_t>(dot) + 1).trimmed();
 }
 
 bool BLOCKPART::_checkUUencoded(TBLOCK text, TBLOCK& name) {
