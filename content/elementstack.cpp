@@ -43,8 +43,9 @@ bool isOutsideCells(const Element& element) {
 
 TBLOCK TagName(const THITEM& tag) {
   constexpr ByteSet nameEnd("/> \t\r\n\f"sv);
+  constexpr uint32_t longest = 64;  // of the part that is compared
   if (!hasOwnName(tag.tag)) return toBlock(TagInfos[tag.tag].name);
-  TBLOCK rest = tag.text.from(tag.kind == hikClose ? 2 : 1);
+  TBLOCK rest = tag.text.from(tag.kind == hikClose ? 2 : 1).first(longest);
   return cutBefore(rest, nameEnd);
 }
 

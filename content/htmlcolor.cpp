@@ -174,29 +174,9 @@ static_assert(std::ranges::is_sorted(HtmlColors, {}, &HTMLCOLOR::name));
 constexpr size_t kLongestColor =
     std::ranges::max(HtmlColors, {}, [](const HTMLCOLOR& c) { return c.name.size(); }).name.size();
 
-// A number or a percentage of 255; -1 when it is neither.
-int32_t ParseColorComponent(TBLOCK text) {
-  text = text.trimmed();
-  if (text.empty()) return -1;
-  if (text.back() != '%') return TBLOCK::BlockToInt(text, -1);
-  --text.len;
-  if (text.empty() || !text.all(bitDigit)) return -1;
-  return static_cast<int32_t>(static_cast<uint32_t>(TBLOCK::BlockToInt(text)) * 255) / 100;
-}
-
 int32_t rgb(int32_t red, int32_t green, int32_t blue) {
   return static_cast<int32_t>(static_cast<uint32_t>(red) << 16 | static_cast<uint32_t>(green) << 8 |
                               static_cast<uint32_t>(blue));
-}
-
-// The colour of "(1, 2, 3)"; -1 when it is none.
-int32_t parseRgb(TBLOCK text) {
-  text = text.trimmed();
-  if (text.len > 1 && text.front() == '(' && text.back() == ')') text = text.first(text.len - 1).from(1);
-  const int32_t red = ParseColorComponent(TBLOCK::BlockBeforeChar(text, ','));
-  const int32_t green = ParseColorComponent(TBLOCK::BlockBeforeChar(text, ','));
-  const int32_t blue = ParseColorComponent(text);
-  return red == -1 || green == -1 || blue == -1 ? -1 : rgb(red, green, blue);
 }
 
 // The digits are taken as three components of equal length, of which two digits count.
@@ -275,11 +255,6 @@ int32_t parseCssFunction(TBLOCK name, TBLOCK arguments) {
 }  // namespace
 
 int32_t ParseHtmlColor(TBLOCK text) {
-  const int64_t function = TBLOCK::FindFolded(text, toBlock("rgb("));
-  if (function >= 0) {
-    const int32_t color = parseRgb(text.from(static_cast<uint32_t>(function) + 3));
-    if (color != -1) return color;
-  }
   text = text.from(static_cast<uint32_t>(text.find('#') + 1));
   return text.all(bitHexa) ? parseHexColor(text) : namedColor(text);
 }

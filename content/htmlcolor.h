@@ -9,9 +9,9 @@
 inline constexpr int32_t kSameColor = -3;  // as around the element
 inline constexpr int32_t kClearColor = 100 << 24;
 
-// The colour that is written like "#FF0000", "rgb(255,0,0)" or "red", or -1.
+// The colour of an attribute like "#FF0000" or "red". -1 for any other: browsers make some colour of it.
 int32_t ParseHtmlColor(TBLOCK text);
-// The same in a style text, where it may be transparent.
+// The colour of a style text, "rgb(255,0,0)" as well; -1 for none.
 int32_t ParseCssColor(TBLOCK text);
 // What is seen of a colour before another one.
 int32_t MixColors(int32_t color, int32_t behind);

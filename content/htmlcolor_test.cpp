@@ -9,13 +9,7 @@ TEST(HtmlColor, Parses) {
     const char* text;
     int32_t color;
   } cases[] = {
-      {"rgb(255, 0, 0)", 0xFF0000},
-      {"RGB(100%,50%,0%)", 0xFF7F00},
-      {"rgb(300,0,0)", 0x12C0000},
-      {"rgb(1,2,3 ", -1},  // "(1" is no number
-      {"rgb(a,b,c)", -1},
-      {"rgb(1,2)", -1},
-      {"rgb(1,,%)", -1},
+      {"rgb(255,255,255)", -1},
       {"#FF0000", 0xFF0000},
       {"ff0000", 0xFF0000},
       {"Red", 0xFF0000},
@@ -39,6 +33,8 @@ TEST(HtmlColor, ParsesStyles) {
     const char* text;
     int32_t color, transparency;
   } cases[] = {
+      {"rgb(255, 0, 0)", 0xFF0000, 0},
+      {"RGB(100%,50%,0%)", 0xFF7F00, 0},
       {"rgb(300, -1, 50%)", 0xFF007F, 0},
       {"RGBA(1 2 3 / 25%)", 0x010203, 75},
       {"hsl(120,100%,50%)", 0x00FF00, 0},
@@ -55,7 +51,7 @@ TEST(HtmlColor, ParsesStyles) {
     EXPECT_EQ(color & 0xFFFFFF, c.color) << c.text;
     EXPECT_EQ(color >> 24, c.transparency) << c.text;
   }
-  for (const char* text : {"", "#", "#12345", "#gg0000", "rgb(1,2)", "url(red)", "nonsense"})
+  for (const char* text : {"", "#", "#12345", "#gg0000", "rgb(1,2)", "rgb(a,b,c)", "url(red)", "nonsense"})
     EXPECT_EQ(ParseCssColor(toBlock(text)), -1) << text;
   EXPECT_EQ(MixColors(ParseCssColor(toBlock("rgba(0,0,0,.5)")), 0xFFFFFF), 0x7F7F7F);
 }

@@ -95,6 +95,7 @@ TEST_F(HtmlText, HidesByStyleAndAttribute) {
     EXPECT_EQ(parse("a<i" + hidden + "b<u>c</u>d</i>").find_first_of("bcd"), std::string::npos) << style;
   }
   EXPECT_EQ(parse("a<i hidden>b</i><i title=hidden>c</i>"), "ac");
+  EXPECT_EQ(parse("<font color=white>a<font color='rgb(255,255,255)'>b"), "b");  // not white to browsers
   for (const char* style :
        {"height:0;overflow:hidden", "display:block;height:0", "left:-9999px", "position:absolute;left:9px",
         "color:white;background-image:linear-gradient(#000,#111)", "color:white;background:url(x)",
@@ -183,6 +184,7 @@ TEST_F(HtmlText, PutsTextsAside) {
       {"<p style='float:left'>a</p><p style='float:left'>b</p>c", " a b c"},
       {"a<b style='float:left'><a href=x>b</a></b>c", "a b c"},
       {"a<b style='float:left'>www.b.com</b>c", "a www.b.com c"},
+      {"<img src=x style='float:left'>a<img src=x style='display:inline'>b", "!%IMG%! a!%IMG%! b"},
   };
   for (const auto& c : cases) EXPECT_EQ(parse(c.html), c.text) << c.html;
 }

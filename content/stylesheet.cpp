@@ -16,6 +16,12 @@ constexpr size_t kStyleTextLimit = 1024;
 constexpr uint32_t kMaxRules = 20'000;     // of one body
 constexpr uint32_t kMaxLooks = 1'000'000;  // at elements, for selectors that name several
 constexpr int32_t kScreenWidth = 1000;     // and height
+constexpr int kMaxClasses = 8;             // that a selector names of one element
+
+// What it costs to look for some classes among those of an element.
+uint32_t costOf(const TagNames& element) {
+  return 1 + element.classes.len / 64;
+}
 
 // Whether a list of names, parted by blanks, has each name of a list parted by dots.
 bool hasClasses(TBLOCK list, TBLOCK wanted) {
@@ -49,7 +55,9 @@ bool isForScreen(TBLOCK queries) {
     TBLOCK query = TBLOCK::BlockBeforeChar(queries, ',', true);
     bool fits = true, isNegated = false;
     while (!query.empty()) {
-      if (query.front() == '(') {
+      if (query.front() == ')') {
+        query.advance(1);
+      } else if (query.front() == '(') {
         query.advance(1);
         fits &= holdsOnScreen(TBLOCK::BlockBeforeChar(query, ')', true));
       } else {
@@ -137,6 +145,10 @@ TSTYLEITEM::TSTYLEITEM(TBLOCK selector) {
       return;
     }
   }
+  const auto isTooLong = [](const Part& part) {
+    return std::ranges::count(part.names.classes, '.') >= kMaxClasses;
+  };
+  if (std::ranges::any_of(parts, isTooLong)) parts.clear();
   // All elements stand in this one.
   if (parts.size() > 1 && TBLOCK::BlockCompareStr(parts.front().names.tag, "html"))
     parts.erase(parts.begin());
@@ -194,7 +206,7 @@ bool TSTYLEITEMVECT::fits(const TSTYLEITEM& selector, const TagNames& element,
     for (bool fits = false; !fits;) {
       if (!place) return false;
       const TagNames& names = outer[--place].names;
-      looks_ += 1 + names.classes.len / 64;
+      looks_ += costOf(names);
       fits = looks_ < kMaxLooks && part.fits(names);
       if (!fits && (part.isParent || looks_ >= kMaxLooks)) return false;
     }
@@ -208,7 +220,7 @@ void TSTYLEITEMVECT::find(const TagNames& element, const std::vector<Element>& o
     if (!entry) return;
     style.add(entry->style);
     for (const Rule& rule : entry->longer) {
-      if (++looks_ >= kMaxLooks) return;
+      if ((looks_ += costOf(element)) >= kMaxLooks) return;
       if (fits(rule.selector, element, outer)) style.add(rule.style);
     }
   };
@@ -235,21 +247,22 @@ void THTMLCONTEXT::parseStyle(const THITEM& element) {
     if (const size_t at = body.view().find(mark); at != std::string_view::npos)
       std::fill_n(writable(body.ptr) + at, mark.size(), ' ');
 
+  NextByte nextEnd([](uint8_t c) { return c == '}'; });
   while (!body.empty()) {
     const Split rule = splitAt(body, "{");
-    const Split block = splitAt(rule.behind, "}");
+    const uint8_t* const end = rule.found ? nextEnd(rule.behind.begin(), body.end()) : body.end();
     TBLOCK selectors = rule.before;
     while (!selectors.empty() && (selectors.front() == '}' || selectors.front() == ' ')) selectors.advance(1);
     selectors = selectors.rightTrimmed();
-    const TBLOCK declarations = block.before.trimmed();
-    if (!block.found) {
+    const TBLOCK declarations = rule.found ? TBLOCK::between(rule.behind.begin(), end).trimmed() : TBLOCK{};
+    if (end == body.end()) {
       styleValue += countWords(trimToLetters(selectors)) + countWords(trimToLetters(declarations));
       break;
     }
     // Such as "@import x;", in front of a rule.
-    if (const size_t end = selectors.view().rfind(';'); end != std::string_view::npos)
-      selectors = selectors.from(static_cast<uint32_t>(end) + 1).leftTrimmed();
-    body = block.behind;
+    if (const size_t mark = selectors.view().rfind(';'); mark != std::string_view::npos)
+      selectors = selectors.from(static_cast<uint32_t>(mark) + 1).leftTrimmed();
+    body = TBLOCK::between(end + 1, body.end());
     if (selectors.find('@') >= 0 && declarations.find('{') >= 0) {
       body = rule.behind;
       styleValue -= countWords(selectors);

@@ -96,6 +96,7 @@ TEST_F(StyleSheet, KnowsWhichRulesAreForAScreen) {
       {"@supports (display:grid){p{display:none}}", true},
       {"@supports not (display:grid){p{display:none}}", false},
       {"@keyframes x{p{display:none}}", false},
+      {"@media a)b(c{p{display:none}}", false},
       {"@import 'x'; p{display:none}", true},
       {"@font-face{font-family:x} p{display:none}", true},
       {"/* { a.css */ p/* } */{display:none}", true},
@@ -146,6 +147,9 @@ TEST_F(StyleSheet, StaysFastWithManyRules) {
   shown(numbered("#i", " .c{color:red}", 40'000), repeated("<b class=c>", 1'000'000));
   shown(numbered(".c", " i{color:red}", 40'000),
         "<b class='" + numbered("d", " ", 100'000) + "'>" + repeated("<i></i>", 1'000'000));
+  shown(repeated("@media screen{") + "}", "");
+  shown(repeated(".x", 500'000) + "{color:red}" + repeated(".x.y{color:red}", 200'000),
+        repeated("<b class='" + repeated("x ", 50'000) + "'>"));
   EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(20));
 }
 

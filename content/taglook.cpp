@@ -4,6 +4,7 @@
 #include "content/htmlcontext.h"
 #include "content/tagparams.h"
 #include "core/compare.h"
+#include "core/runs.h"
 
 namespace {
 
@@ -39,12 +40,9 @@ bool isImage(THTMLTAG tag) {
 void readAttributes(const THTMLCONTEXT& context, const THITEM& tag, uint32_t tagFlags, Style& style) {
   TBLOCK value;
   const auto has = [&](std::string_view name) { return GetTagParamValue(tag, name, value); };
-  const auto setColor = [&](StyleProp prop) {
-    if (const int32_t color = ParseHtmlColor(value); color >= 0) style.set(prop, color, 0);
-  };
   if (const int32_t size = headingSize(tag.tag)) style.set(spFontSize, -size, 0);
   if (tag.tag == htFont) {
-    if (has("color")) setColor(spColor);
+    if (has("color")) style.set(spColor, ParseHtmlColor(value), 0);
     int16_t size = -1;
     if (has("size")) ParseHtmlFontSize(value, size);
     if (size >= 0) style.set(spFontSize, size, 0);
@@ -55,7 +53,7 @@ void readAttributes(const THTMLCONTEXT& context, const THITEM& tag, uint32_t tag
       style.imageUrl = value;
       style.set(spImage, 1, 0);
     } else if (has("bgcolor")) {
-      setColor(spBackground);
+      style.set(spBackground, ParseHtmlColor(value), 0);
     }
   }
   if (isImage(tag.tag)) {
@@ -104,17 +102,18 @@ void apply(const Style& style, Element& element) {
   const int32_t display = style.get(spDisplay, element.layout ? sdBlock : sdInline);
   const bool isOut = style.get(spPosition, 0) == 2 || style.get(spFloat, 0);
   const bool isBox = display != sdNone && (isOut || display != sdInline);
-  if (display < sdCell)
+  const bool isEmpty = element.flags & tiEmpty;
+  if (display == sdNone || (display < sdCell && !isEmpty))
     element.layout = 0;
   else if (display == sdCell)
     element.layout = tiSpace;
-  else if (!element.layout)
+  else if (!element.layout && !isEmpty)
     element.layout = tiLineBreak;
   const bool hasGap = std::max(style.get(spGap, 0), style.get(spMarginLeft, 0)) >= kGap;
   element.isAside = isOut;
-  element.isApart =
-      isOut || (!element.layout && display != sdNone && (hasGap || (isBox && style.has(spWidth))));
-  if (isOut) element.layout = 0;
+  element.isApart = !isEmpty && display != sdNone &&
+                    (isOut || (!element.layout && (hasGap || (isBox && style.has(spWidth)))));
+  if (element.isApart) element.layout = 0;
 
   LookChange& change = element.change;
   change.color = style.get(spColor, kSameColor);
@@ -147,7 +146,9 @@ bool THTMLCONTEXT::openElement(const THITEM& tag) {
     styles.find(element.names, elements.all(), style);
   }
   if (TBLOCK text; GetTagParamValue(tag, "style", text)) {
-    const Style& own = knownStyles.get(text.find('&') < 0 ? text : DecodeBlockEntities(text)).style;
+    // The lexer has decoded what stands in quotes.
+    if (!isAny(text.ptr[-1], bitQuote) && text.find('&') >= 0) text = DecodeBlockEntities(text);
+    const Style& own = knownStyles.get(text).style;
     style.add(own);
     style.imageUrl = own.imageUrl.empty() ? style.imageUrl : own.imageUrl;
   }
