@@ -53,7 +53,8 @@ std::string faultOfSender(const Pattern& entry, const HSTUFF& dictionary) {
   const bool hasAt = address.find('@') != address.npos;
   if (entry.open) address.insert(0, hasAt || address.empty() ? "a" : "a@a");
   if (entry.goesOn) address += address.find('@') == address.npos ? "a@a.example" : "a.example";
-  const TBLOCK found = ParseMailBox(toBlock(address), &dictionary).address;
+  const std::string text = '<' + address + '>';  // where less is asked of an address
+  const TBLOCK found = ParseMailBox(toBlock(text), &dictionary).address;
   const bool hasName = entry.open || !entry.text.starts_with('@');
   if (found.equals(toBlock(address)) && hasName && entry.text.find('*') == entry.text.npos) return {};
   std::string right = "*@partner.example";
@@ -114,6 +115,12 @@ std::string faultOfHeader(const Pattern& entry) {
   return "lines of the header begin with the field's name, such as X-Mailer: Own Tool*";
 }
 
+bool hasUtf8(TBLOCK text) {
+  for (uint32_t length, character; !text.empty(); text.advance(length))
+    if ((length = Utf8ToUc(text, character)) > 1) return true;
+  return false;
+}
+
 // Of an entry that may hold anything. Subjects may have *emphasis* and hotels 5* of their own.
 std::string faultOfText(const Pattern& entry, bool isSubject) {
   const auto isDigit = [](char c) { return c >= '0' && c <= '9'; };
@@ -149,7 +156,7 @@ std::string faultOfEntry(ListKind kind, TBLOCK text, const HSTUFF& dictionary) {
       fault = faultOfHeader(entry);
       break;
     case ListKind::subject:
-      if (BlockContainsUtf8(text)) fault = "most Subjects are compared without accents, so write only ASCII";
+      if (hasUtf8(text)) fault = "most Subjects are compared without accents, so write only ASCII";
       break;
   }
   return fault.empty() ? faultOfText(entry, kind == ListKind::subject) : fault;

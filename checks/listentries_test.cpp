@@ -13,6 +13,7 @@ TEST(ListEntries, ThatNeverFitAreTold) {
       {ListKind::from, "*@partner.example", ""},
       {ListKind::from, "*.shop.com", ""},
       {ListKind::from, "jo@*", ""},
+      {ListKind::from, "root@localhost", ""},
       {ListKind::from, "*shop*", ""},
       {ListKind::from, "*", ""},
       {ListKind::from, "\"jo smith\"@shop.com", ""},
@@ -54,6 +55,10 @@ TEST(ListEntries, ThatNeverFitAreTold) {
       {ListKind::subject, "Minutes # weekly", "remark"},
       {ListKind::subject, "G\xC3\xBCnstig*", "ASCII"},
       {ListKind::subject, "G\xFCnstig*", ""},
+      {ListKind::subject,
+       "contrase\xF1"
+       "a",
+       ""},
       {ListKind::header, "X-Mailer: Own Tool*", ""},
       {ListKind::header, "X-Own*", ""},
       {ListKind::header, "*Own Tool*", ""},

@@ -84,12 +84,14 @@ void RO_CONTEXT::update(const char* directory, const char* configText, bool alon
   if (!pdfReady || !officeReady) unused.push_back("documents aren't analysed: there was no memory for it");
   report.init(words, *newConfig, unused);
   const auto need = [&](const STR& path, int rights) {
-    if (!path.empty() && access(path.c_str(), rights)) unused.push_back(path + ": " + std::strerror(errno));
+    if (path.empty() || !access(path.c_str(), rights)) return;
+    const int error = errno;  // who tries a configuration may have fewer rights than the host
+    if (!alone || error != EACCES) unused.push_back(path + ": " + std::strerror(error));
   };
   need(newConfig->livelistDir, W_OK | X_OK);
   need(newConfig->opensslCerts, R_OK);
   const STR& log = newConfig->internalCompileLog;
-  if (!log.empty() && !unused.empty() && !logWarnings(log.c_str(), unused))
+  if (!alone && !log.empty() && !unused.empty() && !logWarnings(log.c_str(), unused))
     unused.push_back(log + ": can't be written");
 
   std::unique_ptr<QXRT> newLists = asksLiveLists ? newLiveLists(patched, *newConfig) : nullptr;
