@@ -74,7 +74,7 @@ class Checker {
       const bool elsewhere = fault.find("empty section") != std::string::npos;
       reports_.push_back({source_.placeOfLine(line.id), fault, !elsewhere});
     } else if (compiled.pattern) {
-      checkPattern(line, compiled.pattern->pattern(), section.kind != kwNamedRegexes);
+      checkPattern(line, *compiled.pattern, section.kind != kwNamedRegexes);
     }
     if (section.kind != kwRules) return;
     if (compiled.rule) checkRule(line, *compiled.rule);
@@ -88,7 +88,8 @@ class Checker {
   void checkWords(const TQKSECTION& section, const TQKLINE& line) {
     const auto isThis = [&](const SectionName& name) { return name.digest() == nameOf(file_, section); };
     if (fitsEveryText(file_, line))
-      reports_.push_back({source_.placeOfLine(line.id), "fits every text: \"?\" makes its words optional"});
+      reports_.push_back(
+          {source_.placeOfLine(line.id), "fits every text: \"*\" is any word, and \"?\" makes one optional"});
     else
       warn(line, faultOfKeywords(own_, line, std::ranges::any_of(kLinkSections, isThis)));
   }
@@ -121,9 +122,14 @@ class Checker {
   }
 
   // Blanks behind a colon or an operator aren't skipped. Some are `meant`.
-  void checkPattern(const TQKLINE& line, TBLOCK pattern, bool meant) {
-    const bool isBlank = pattern.view().starts_with(meant ? " ^" : " ");
-    warn(line, isBlank ? "the blank in front belongs to the pattern" : faultOfPattern(pattern));
+  void checkPattern(const TQKLINE& line, const REGEX& regex, bool meant) {
+    const TBLOCK pattern = regex.pattern();
+    if (fitsEveryText(regex))
+      reports_.push_back({source_.placeOfLine(line.id), "fits every text: an alternative needs nothing"});
+    else if (pattern.view().starts_with(meant ? " ^" : " "))
+      warn(line, "the blank in front belongs to the pattern");
+    else
+      warn(line, faultOfPattern(pattern));
   }
 
   static std::string faultOf(const TQKSECTION& section, const CompiledLine& line) {
@@ -155,7 +161,7 @@ class Checker {
       if (criterion->left) checkRule(line, *criterion->left);
       if (!criterion->section) {
         warn(line, faultOfJoint(criterion->value));
-        checkPattern(line, criterion->value, !isSpaced(*criterion));
+        checkPattern(line, criterion->regex, !isSpaced(*criterion));
         continue;
       }
       named_.insert(nameOf(all_.image(), *criterion->section));

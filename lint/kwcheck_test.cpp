@@ -91,10 +91,11 @@ TEST(KwCheck, ReportsKeywordsThatNoTextHolds) {
         c.words ? std::string("?t:2: never fits: texts have these words there: ") + c.words + '\n' : "";
     EXPECT_EQ(check((std::string("[Blackwords]\n") + c.line + '\n').c_str()), fault) << c.line;
   }
-  EXPECT_EQ(check("[HrefWords]\n100%\n[Blackwords]\nloan?\nneed loan?\nFree\n"),
-            "t:4: fits every text: \"?\" makes its words optional\n"
+  EXPECT_EQ(check("[HrefWords]\n100%\n[Blackwords]\nloan?\nneed loan?\nFree\n*\n"),
+            "t:4: fits every text: \"*\" is any word, and \"?\" makes one optional\n"
             "?t:5: the line fits without loan? too: a last \"?\" makes a word optional\n"
-            "?t:6: a capital fits only capitals, a small letter both: Free\n");
+            "?t:6: a capital fits only capitals, a small letter both: Free\n"
+            "t:7: fits every text: \"*\" is any word, and \"?\" makes one optional\n");
 }
 
 TEST(KwCheck, ReportsPatternsThatMeanSomethingElse) {
@@ -103,7 +104,9 @@ TEST(KwCheck, ReportsPatternsThatMeanSomethingElse) {
   } cases[] = {
       {"\\d\\s\\W\\.\\x41[\\b]\\[x]", nullptr},
       {"x?a=1&id=7&b|c+d", nullptr},
+      {"a|b*c", nullptr},
       {"\\bfree", "\\b is a backspace"},
+      {"\\x{41}", "two hexadecimal digits"},
       {"free\\z", "\\z is the letter z: write $"},
       {"[[:digit:]]", "[:digit:] is a list"},
       {"/free/i", "the slashes"},
@@ -118,6 +121,13 @@ TEST(KwCheck, ReportsPatternsThatMeanSomethingElse) {
     else
       EXPECT_EQ(reports, "") << c.pattern;
   }
+}
+
+TEST(KwCheck, RefusesPatternsThatFitEveryText) {
+  const char fault[] = "t:2: fits every text: an alternative needs nothing\n";
+  EXPECT_EQ(check("[^=SpamRegex]\nA: Subject=viagra|(cialis)?\n"), fault);
+  EXPECT_EQ(check("[!SubstRegex]\n(a|b*)\n"), fault);
+  EXPECT_EQ(check("[^=SpamRegex]\nA: Subject=^(re|fwd)?: a|^$\n"), "");
 }
 
 // Of patches and additions to a dictionary.

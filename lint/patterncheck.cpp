@@ -36,11 +36,15 @@ std::string_view nameIn(std::string_view text) {
 
 std::string faultOfPattern(TBLOCK pattern) {
   const std::string_view text = pattern.view();
+  const auto isHex = [&](size_t i) {
+    return i < text.size() && BitChars[static_cast<uint8_t>(text[i])] & bitHexa;
+  };
   bool inClass = false;
   for (size_t i = 0; i + 1 < text.size(); ++i) {
     const char c = text[i];
     if (c == '\\') {
       const char letter = text[++i];
+      if (letter == 'x' && !(isHex(i + 1) && isHex(i + 2))) return "two hexadecimal digits stand behind \\x";
       if (std::string fault = inClass && letter == 'b' ? "" : faultOfEscape(letter); !fault.empty())
         return fault;
     } else if (inClass && c == '[' && text[i + 1] == ':') {
@@ -57,6 +61,10 @@ std::string faultOfPattern(TBLOCK pattern) {
   if (text.size() > 3 && text.front() == '/' && text.ends_with("/i"))
     return "the slashes belong to the pattern: begin it with (?i)";
   return {};
+}
+
+bool fitsEveryText(const REGEX& pattern) {
+  return pattern.pattern().find('|') >= 0 && !pattern.match(toBlock("")) && !pattern.match(toBlock("\1"));
 }
 
 std::string faultOfJoint(TBLOCK pattern) {

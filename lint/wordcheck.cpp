@@ -41,9 +41,9 @@ std::string sampleOf(const TQKFILE& image, const TQKLINE& line, uint32_t n) {
   return text;
 }
 
-bool isOptional(const TQKFILE& image, const TQKWORD& word) {
-  const TBLOCK text = image.word(word);
-  return text.len > 1 && text.back() == '?';
+// Whether any word will do for a keyword, or none.
+bool fitsAnyWord(std::string_view keyword) {
+  return (keyword.size() > 1 && keyword.ends_with('?')) || keyword.find_first_not_of('*') == keyword.npos;
 }
 
 // What a writer will have meant otherwise in one of the last words, or in any other.
@@ -75,7 +75,7 @@ bool fitsEveryText(const TQKFILE& image, const TQKLINE& line) {
   const auto needsNothing = [&](const TQKALT& alternative) {
     const TQKWORD* const words = image.words() + alternative.first;
     return std::all_of(words, words + alternative.count,
-                       [&](const TQKWORD& word) { return isOptional(image, word); });
+                       [&](const TQKWORD& word) { return fitsAnyWord(image.word(word).view()); });
   };
   const TQKTERM* const terms = image.terms() + line.first;
   return line.count && std::all_of(terms, terms + line.count, [&](const TQKTERM& term) {

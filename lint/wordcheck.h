@@ -6,7 +6,7 @@
 
 #include "dictionary/tqxdico.h"
 
-// Whether a line needs no word at all.
+// Whether a line fits whatever words there are.
 bool fitsEveryText(const TQKFILE& image, const TQKLINE& line);
 // Empty when a line of the dictionary is sound. Words of links are `plain`: cut at fewer signs.
 std::string faultOfKeywords(TQXDICO& dictionary, const TQKLINE& line, bool plain);
