@@ -307,6 +307,8 @@ TEST_F(HtmlText, TakesLinearTime) {
       "<a href='" + std::string(500'000, '.') + "'>" +
           numbered([](Number i) { return "<img src=" + i + ">"; }),
       "<script>" + repeated(" type=''", 500'000) + std::string(500'000, ' '),
+      repeated("AB.com?x!%IMG%!"),
+      repeated("http://AB.com?x!%IMG%!"),
       numbered([](Number i) { return "http://AB.com/" + i + " "; }),
       numbered([](Number i) { return "<a href=" + i + ">a "; }),
       numbered([](Number i) { return "CD.com/<b>a" + i + ".com</b> "; }),

@@ -4,6 +4,7 @@
 
 #include "content/tagparams.h"
 #include "content/url.h"
+#include "core/compare.h"
 #include "core/runs.h"
 
 namespace {
@@ -38,12 +39,15 @@ TBLOCK withoutPunctuation(TBLOCK url) {
   return url;
 }
 
-// A URL ends before the mark that stands for an image in the text.
-TBLOCK beforeImage(TBLOCK url) {
-  for (const std::string_view mark : {"!%IMG%!", "!%CID%!", "!%DATA%!"})
-    url = url.first(static_cast<uint32_t>(std::min<size_t>(url.view().find(mark), url.len)));
-  return url;
-}
+// Whether a URL ends before a byte of the text: it can't be part of one, or begins the mark of an image.
+struct EndsUrl {
+  const uint8_t* textEnd;
+
+  bool operator()(const uint8_t& c) const {
+    return !isUrlByte(c) ||
+           (c == '!' && beginsWithAny(TBLOCK::between(&c, textEnd), {"!%IMG%!", "!%CID%!", "!%DATA%!"}));
+  }
+};
 
 TBLOCK lastLabel(TBLOCK host) {
   const size_t dot = host.view().rfind('.');
@@ -67,6 +71,7 @@ class UrlSearch {
         dico_(dico),
         tlds_(dico->sectionByName("Tld")),
         hostEnd_(endsHost),
+        urlEnd_(EndsUrl{end_}),
         domainStart_(text.begin(), isDomainByte) {}
 
   TBLOCK next() {
@@ -98,7 +103,7 @@ class UrlSearch {
   Tld readTld(const uint8_t* behindDot) const;
   TBLOCK joinPieces(TBLOCK host, const uint8_t*& start, Joined& joined) const;
   TBLOCK withoutTlds(TBLOCK host);
-  TBLOCK readPath(const uint8_t* behindHost) const;
+  TBLOCK readPath(const uint8_t* behindHost);
   // Whether a host is still worth decoding: hostile text can make many URLs end in the same one.
   bool mayDecode(const uint8_t* hostEnd) {
     decodings_ = decodedEnd_ == hostEnd ? decodings_ + 1 : 0;
@@ -113,6 +118,7 @@ class UrlSearch {
   const TQKSECTION* const tlds_;
 
   NextByte<decltype(endsHost)> hostEnd_;
+  NextByte<EndsUrl> urlEnd_;
   RunStart<decltype(isDomainByte)> domainStart_;
   const uint8_t* refusedUntil_ = nullptr;  // explicit URLs that begin before it end in a refused host
   const uint8_t* decodedEnd_ = nullptr;    // of the last escaped host
@@ -127,8 +133,8 @@ TBLOCK UrlSearch::explicitUrl() {
   if (TBLOCK::between(at_, host.ptr).find('\\') >= 0) return {};  // no byte of a URL
   const uint8_t* const hostLimit = hostEnd_(host.ptr, host.first(kLongestHost + 1).end());
   if (hostLimit - host.ptr > kLongestHost) return {};
-  host = beforeImage(TBLOCK::between(host.ptr, hostLimit));
-  const uint8_t* const hostEnd = host.end();
+  const uint8_t* const hostEnd = std::min(hostLimit, urlEnd_(host.ptr, hostLimit));
+  host = TBLOCK::between(host.ptr, hostEnd);
   if (protocol == upNone && host.find('.') < 0 && host.find('@') < 0) return {};
 
   TBLOCK head = TBLOCK::between(at_, hostEnd);
@@ -148,7 +154,7 @@ TBLOCK UrlSearch::explicitUrl() {
     if (!escaped && label.len < url.host.len) refusedUntil_ = label.ptr - 1;
     return {};
   }
-  const TBLOCK found = beforeImage(TBLOCK::between(at_, std::find_if_not(hostEnd, end_, isUrlByte)));
+  const TBLOCK found = TBLOCK::between(at_, urlEnd_(hostEnd, end_));
   at_ = found.end();
   return withoutPunctuation(found);
 }
@@ -238,10 +244,10 @@ TBLOCK UrlSearch::withoutTlds(TBLOCK host) {
 
 // The path and query behind a host, perhaps after a gap; empty when there is none. A "?" alone ends a
 // sentence.
-TBLOCK UrlSearch::readPath(const uint8_t* behindHost) const {
+TBLOCK UrlSearch::readPath(const uint8_t* behindHost) {
   const uint8_t* const first = std::find_if(behindHost, end_, isUrlByte);
   if (first == end_ || (*first != '/' && *first != '?')) return {};
-  const TBLOCK path = beforeImage(TBLOCK::between(first, std::find_if_not(first, end_, isUrlByte)));
+  const TBLOCK path = TBLOCK::between(first, urlEnd_(first, end_));
   return *first == '?' && std::ranges::none_of(path, isAlphaNum) ? TBLOCK{} : path;
 }
 
