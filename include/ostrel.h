@@ -188,8 +188,9 @@ OSTREL_EXPORT RO_CONTEXT* QxUpdateSpeedupContextWithConfig(RO_CONTEXT* context, 
 OSTREL_EXPORT void QxReleaseSpeedupContext(RO_CONTEXT* context);
 
 /* Live lists are fetched from servers while the host runs; the dictionary's section "LiveList" names them.
- * From this call on each scan with the context asks them, too: a message that is on one gets its status, score
- * and cause. That takes some 2 ms of waiting, at most 100. Answers how many lists there are, or QX_ERROR.
+ * After this call, which must not overlap with scans, each scan with the context asks them, too: a message
+ * that is on one gets its status, score and cause. That takes some 2 ms of waiting, at most 100. Answers how
+ * many lists there are, or QX_ERROR.
  *
  * Two threads of the context keep the lists, also through updates, until it is released. A host that forks
  * makes this call in the child: it wouldn't have them. */
