@@ -5,6 +5,7 @@
 #include "checks/scoring.h"
 #include "checks/tracking.h"
 #include "core/compare.h"
+#include "shapes/mimeoleid.h"
 #include "shapes/urlheuristics.h"
 
 namespace {
@@ -16,6 +17,13 @@ constexpr int32_t kFewLinks = 5;     // of which each is looked at for a random 
 bool hasTagAtDot(TBLOCK url) {
   if (url.find('<') < 0 && url.find('>') < 0) return false;
   return containsAny(url, {"<.", "< .", ">.", "> .", ".>", ". >", ".<", ". <"});
+}
+
+// Nobody outside can be sent there.
+bool isInOwnNetwork(TBLOCK host) {
+  TIP address;
+  address.setBlock(host);
+  return address.isPrivate;
 }
 
 // Two links that differ by a short host name before one domain.
@@ -38,7 +46,7 @@ void checkBlackLinks(const TQXMSG& message, Evidence& evidence) {
     const TBLOCKURL& url = links.get(i)->url;
     withUser |= url.protocol & (upWeb | upFtp) && !url.user.empty() && url.password.empty();
     if (url.protocol == upMailto) continue;
-    if (IsIpLiteral(url.host)) {
+    if (IsIpLiteral(url.host) && !isInOwnNetwork(url.host)) {
       ++toAddress;
       if (url.path.empty() && url.port.empty()) ++suspicious;
     }

@@ -15,6 +15,8 @@ TEST(BlackLinks, FindsOddAddresses) {
       {"https://joe:secret@site.example/ mailto:ann@site.example", ""},
       {"http://203.0.113.9", "Suspicious URL (50)"},
       {"http://203.0.113.9/page", ""},
+      {"http://192.168.1.5", ""},
+      {"http://10.0.0.1 http://172.16.0.1", ""},
       {"http://203.0.113.9:8080", ""},
       {"http://203.0.113.9 http://203.0.113.10", "IP URL (50)"},
       {"http://203.0.113.9/a http://203.0.113.9/b http://203.0.113.9/c", "IP URL (50)"},

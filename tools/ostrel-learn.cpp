@@ -34,9 +34,9 @@ namespace fs = std::filesystem;
 constexpr int kMark = 10000;     // a line's score while the mail is scanned: this and its number
 constexpr double kFires = 99.5;  // points
 constexpr double kScale = 20;    // points that make spam e times as likely
-constexpr double kDraw = 3;      // messages that must speak for a step of kScale points
+constexpr double kDraw = 1.5;      // messages that must speak for a step of kScale points
 // Other honest mail than this differs from it: so many points more are needed than it would take.
-constexpr double kMargin = 20;
+constexpr double kMargin = 55;
 constexpr uint32_t kLeastMails = 5;  // that an everyday word must stand in, of two folders at least
 constexpr size_t kParts = 5;         // of each folder, of which each in turn is taken for unseen mail
 
@@ -44,7 +44,8 @@ constexpr size_t kParts = 5;         // of each folder, of which each in turn is
 struct Limits {
   double start, most;
 };
-constexpr Limits kRule = {10, 40}, kHonestRule = {20, 100}, kWord = {8, 25}, kEveryday = {0, 20};
+constexpr Limits kRule = {14, 50}, kHonestRule = {24, 100}, kWord = {6, 30}, kPhrase = {18, 50},
+                 kEveryday = {0, 25};
 
 // A line of the group.
 struct Line {
@@ -91,13 +92,18 @@ class Group {
           name = text.substr(2, end - 2);
       } else if (const size_t end = text.find('>'); scored && text.starts_with('<') && end != text.npos) {
         const bool honest = text[1] == '-';
-        const auto [start, most] = !rules ? kWord : honest ? kHonestRule : kRule;
+        const bool phrase = text.find_first_of(" +>,", end) != text.npos;
+        const auto [start, most] = rules ? (honest ? kHonestRule : kRule) : phrase ? kPhrase : kWord;
         // What speaks for a message never falls silent: other people's honest mail has nothing else.
+        const double written = atof(text.c_str() + 1);
+        std::string rest = text.substr(end + 1);
         if (everyday)
-          addEveryday(text.substr(end + 1), source_.size());
+          addEveryday(rest, source_.size());
+        else if (rest.starts_with("Start:"))  // decides what is looked at, so it stays
+          lines.push_back({source_.size(), rest, written, written, written});
         else
-          lines.push_back({source_.size(), text.substr(end + 1), honest ? -most : 0, honest ? -10 : most,
-                           honest ? -start : start});
+          lines.push_back(
+              {source_.size(), rest, honest ? -most : 0, honest ? -10 : most, honest ? -start : start});
       }
     }
     if (name.empty()) fail(std::string(path) + " has no section \"[^NAME-GroupRegex]\"");
@@ -109,7 +115,10 @@ class Group {
     if (!everydayStart_) fail("the group has no section \"[" + name + "-Everyday]\"");
     std::erase_if(lines, [](const Line& line) { return line.everyday; });
     source_.resize(everydayStart_);
+    std::unordered_set<std::string> taken;  // by lines that people wrote
+    for (const Line& line : lines) taken.insert(line.text.substr(0, line.text.find_first_of("&*")));
     for (const std::string& word : words) {
+      if (taken.contains(word)) continue;
       addEveryday(word, source_.size());
       source_.emplace_back();
     }
@@ -425,7 +434,7 @@ class Judgement {
         if (message.folder != i) continue;
         ++all;
         known += message.known;
-        for (int step = 0; step < 7; ++step) marked[step] += message.known || totals_[n] > 69 + 10 * step;
+        for (int step = 0; step < 7; ++step) marked[step] += message.known || totals_[n] > 79 + 20 * step;
       }
       printf("%-24s %-12s %6zu | %5.1f |", folders_[i].path.c_str(), how, all, 100.0 * known / all);
       for (const size_t count : marked) printf(" %5.1f", 100.0 * count / all);
@@ -545,7 +554,7 @@ int main(int argc, char** argv) {
   const auto judgeUnseen = [&](auto isUnseen) {
     judgement.judge(learned(group.lines, messages, folders, mostWords, std::not_fn(isUnseen)), isUnseen);
   };
-  printf("%-45s mails | known | marked with a bar 30 to 0 points lower, and 10 to 30 higher\n", "");
+  printf("%-45s mails | known | marked with the bar 20 points lower, as it is, and 20 to 100 higher\n", "");
   if (crossed) {
     for (size_t part = 0; part < kParts; ++part)
       judgeUnseen([&](const Message& message) { return message.part == part; });
