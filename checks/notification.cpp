@@ -56,7 +56,9 @@ int32_t notificationPoints(const TQXMSG& message) {
 
   const TBLOCK from = mailboxes.fromMailbox.address, to = mailboxes.firstRecipient.address;
   int32_t points = 0;
-  if (from.empty() || !TBLOCK::EqualFolded(from, to)) points = mailboxPoints(message, mailboxes.fromMailbox);
+  take(message.rules.first("NOTIFICATION-REGEX").line, points);
+  if (points < kSure && (from.empty() || !TBLOCK::EqualFolded(from, to)))
+    points += mailboxPoints(message, mailboxes.fromMailbox);
   const bool toSelf = message.shapes.adnRecip.find('F') != STR::npos;
   if (points < kSure && !toSelf)
     take(dico.findFirstKeyword("NOTIFICATION-SUBJECT", message.searched(body.subjectWords)), points);

@@ -108,6 +108,7 @@ constexpr KnownSection kSections[] = {
     {"#LoSeHa", "<200>Name:0.8:00ff", "texts to compare with, by their fingerprints of 512 digits"},
 
     // Bounces and receipts.
+    {"^NOTIFICATION-REGEX", "<100>Away: @Auto-Submitted=(?i)^auto-replied", "for the whole message, first"},
     {"NOTIFICATION-SUBJECT", "returned to sender", "for the Subject"},
     {"NOTIFICATION-SUBJECT-BEGIN", "undeliverable", "for its beginning"},
     {"NOTIFICATION-BODY", "delivery to the following recipient", "for the text"},

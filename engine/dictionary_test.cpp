@@ -139,4 +139,42 @@ TEST(Dictionary, GivesThePlainCauseToHostsThatAsk) {
   EXPECT_TRUE(std::string(host.cause).starts_with(std::string(host.version) + "; This is not a mail (200)"));
 }
 
+// People write about their absence and about mail that came back, too.
+TEST(Dictionary, TellsAutomaticAnswersFromLetters) {
+  constexpr char ann[] = "Ann Miller <ann@firm.com>", answer[] = "In-Reply-To: <1@host.com>\r\n";
+  const std::string exchange = std::string(answer) + "Auto-Submitted: auto-generated\r\nThread-Topic: x\r\n";
+  const struct {
+    const char *from, *subject;
+    std::string fields;
+    int status;
+  } cases[] = {
+      {ann, "Urlaub", "Auto-Submitted: auto-replied\r\n", QX_NOTIFICATION},
+      {ann, "Automatyczna odpowiedz: Oferta", exchange, QX_NOTIFICATION},
+      {ann, "Re: Oferta", exchange, QX_CLEAN},
+      {ann, "Out of office: offer", "Return-Path: <>\r\n", QX_NOTIFICATION},
+      {ann, "Auto reply: offer", answer, QX_NOTIFICATION},
+      {ann, "Ann Miller/Dublin is out of the office.", "", QX_NOTIFICATION},
+      {ann, "Tom is out of the office.", "", QX_CLEAN},
+      {ann, "Out of office next week", "", QX_CLEAN},
+      {ann, "Re: Out of Office AutoReply: offer", answer, QX_CLEAN},
+      {ann, "Fwd: Undelivered Mail Returned to Sender", "", QX_CLEAN},
+      {ann, "Undeliverable parcels", "", QX_CLEAN},
+      {"MAILER-DAEMON@firm.com", "failure notice", "", QX_NOTIFICATION},
+      {"System Administrator <postmaster@firm.com>", "Undeliverable: offer", "", QX_NOTIFICATION},
+      {"Postmaster <postmaster@firm.com>", "No mail on Friday", "", QX_CLEAN},
+  };
+  for (const auto& c : cases) {
+    TestHost host;
+    const QXUSERSETUP user = {{}, QX_CHECK_NOTIFICATION};
+    const QXGLOBALSETUP house = {0, QX_CHECK_NOTIFICATION};
+    host.record.userSetup = &user;
+    host.record.globalSetup = &house;
+    const std::string text = c.fields + "From: " + c.from + "\r\nTo: jane.miller@host.com\r\nSubject: " +
+                             c.subject +
+                             "\r\nDate: Mon, 01 Jul 2024 10:00:00 +0000\r\nMessage-ID: <1@firm.com>\r\n\r\n"
+                             "I am out of the office. Mail could not be delivered to one or more recipients.\r\n";
+    EXPECT_EQ(host.scan(text), c.status) << c.subject << host.cause;
+  }
+}
+
 }  // namespace
