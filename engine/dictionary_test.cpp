@@ -169,10 +169,10 @@ TEST(Dictionary, TellsAutomaticAnswersFromLetters) {
     const QXGLOBALSETUP house = {0, QX_CHECK_NOTIFICATION};
     host.record.userSetup = &user;
     host.record.globalSetup = &house;
-    const std::string text = c.fields + "From: " + c.from + "\r\nTo: jane.miller@host.com\r\nSubject: " +
-                             c.subject +
-                             "\r\nDate: Mon, 01 Jul 2024 10:00:00 +0000\r\nMessage-ID: <1@firm.com>\r\n\r\n"
-                             "I am out of the office. Mail could not be delivered to one or more recipients.\r\n";
+    const std::string text =
+        c.fields + "From: " + c.from + "\r\nTo: jane.miller@host.com\r\nSubject: " + c.subject +
+        "\r\nDate: Mon, 01 Jul 2024 10:00:00 +0000\r\nMessage-ID: <1@firm.com>\r\n\r\n"
+        "I am out of the office. Mail could not be delivered to one or more recipients.\r\n";
     EXPECT_EQ(host.scan(text), c.status) << c.subject << host.cause;
   }
 }
