@@ -45,23 +45,44 @@ constexpr RawElement kRawElements[] = {
     {htIframe, hikOpen},         {htNoembed, hikOpen},   {htNoframes, hikOpen},
     {htTextarea, hikOpen, true}, {htXmp, hikOpen, true}, {htPlaintext, hikOpen, true}};
 
+bool beginsWithCloseTag(TBLOCK text, TBLOCK name) {
+  const TBLOCK behind = text.from(name.len + 2);
+  return !behind.empty() && tagBytes[behind.front()] & (tbBlank | tbSlash | tbEnd) &&
+         TBLOCK::EqualFolded(text.first(name.len + 2).from(2), name, tagNameFold);
+}
+
 // The close tag of such an element, or the end of the text.
 const uint8_t* findCloseTag(TBLOCK rest, THTMLTAG tag) {
   if (tag == htPlaintext) return rest.end();
   const TBLOCK name = toBlock(TagInfos[tag].name);
   for (size_t at; (at = rest.view().find("</")) != std::string_view::npos; rest.advance(2)) {
     rest.advance(static_cast<uint32_t>(at));
-    const TBLOCK behind = rest.from(name.len + 2);
-    if (!behind.empty() && tagBytes[behind.front()] & (tbBlank | tbSlash | tbEnd) &&
-        TBLOCK::EqualFolded(rest.first(name.len + 2).from(2), name, tagNameFold))
-      return rest.ptr;
+    if (beginsWithCloseTag(rest, name)) return rest.ptr;
   }
   return rest.end();
+}
+
+// These tags end SVG and MathML when nothing has closed it.
+constexpr THTMLTAG kEndsForeign[] = {htP, htDiv, htSpan, htTable, htBr, htImg, htBody};
+
+void noteForeign(HtmlCursor& cursor, const THITEM& item, TBLOCK name) {
+  if (item.tag == htUnknown && isAnyOf(name, {"svg", "math"}))
+    cursor.foreign = item.kind == hikOpen ? cursor.foreign + 1 : cursor.foreign - (cursor.foreign > 0);
+  else if (cursor.foreign && std::ranges::find(kEndsForeign, item.tag) != std::end(kEndsForeign))
+    cursor.foreign = 0;
 }
 
 void readRawElement(HtmlCursor& cursor, THITEM& item) {
   const auto* const element = std::ranges::find(kRawElements, item.tag, &RawElement::tag);
   if (element == std::end(kRawElements)) return;
+  if (cursor.foreign) {
+    const uint8_t* const next = std::find(cursor.begin(), cursor.end(), '<');
+    const TBLOCK rest = TBLOCK::between(next, cursor.end());
+    if (!beginsWithCloseTag(rest, toBlock(TagInfos[item.tag].name))) {
+      cursor.advance(static_cast<uint32_t>(next - cursor.ptr));
+      return;
+    }
+  }
   const uint8_t* end = findCloseTag(cursor, item.tag);
   if (element->isShown) {
     cursor.rawEnd = end;
@@ -106,11 +127,14 @@ void ParseTagItem(HtmlCursor& cursor, THITEM& item) {
       if (!isClose) cursor.params.push_back(param);
     item.params = std::span(cursor.params).subspan(first);
     end = reader.place();
+    noteForeign(cursor, item, reader.name);
   } else if (cursor.view().starts_with("<!--")) {
     end = findCommentEnd(cursor);
   } else {
-    end = cursor.begin() + 1;
-    end = std::min(std::find(end, cursor.end(), '>') + 1, cursor.end());
+    const bool isData = cursor.foreign && cursor.view().starts_with("<![CDATA[");
+    const std::string_view mark = isData ? "]]>" : ">";
+    const size_t at = cursor.view().find(mark);
+    end = at == std::string_view::npos ? cursor.end() : cursor.ptr + at + mark.size();
   }
   item.text = TBLOCK::between(cursor.ptr, end);
   cursor.advance(item.text.len);

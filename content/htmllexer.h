@@ -62,6 +62,7 @@ struct HtmlCursor : TBLOCK {
 
   std::vector<TagParam> params;  // of all tags read, in their order
   const uint8_t* rawEnd;         // up to here there is only text, whatever it looks like
+  uint32_t foreign = 0;          // open SVG and MathML elements: in these tags begin anywhere
 };
 
 void ClearHtmlItem(THITEM& item, uint32_t flags);

@@ -90,6 +90,11 @@ TEST(HtmlLexer, CutsCommentsAndElements) {
       // but not that.
       {"<iframe src=x>a<!--</iframe>b", "1:IFRAME:<iframe src=x>|2:IFRAME:</iframe>|0::b|"},
       {"<noembed>a</noframes></noembed>b", "1:NOEMBED:<noembed>|2:NOEMBED:</noembed>|0::b|"},
+      // In SVG tags begin anywhere.
+      {"<svg><title>a</svg>b", "1::<svg>|1:TITLE:<title>|2::</svg>|0::b|"},
+      {"<svg><style>a</style><p><title>b", "1::<svg>|6:STYLE:<style>a</style>|1:P:<p>|4:TITLE:<title>b|"},
+      {"<math><![CDATA[ > ]]></math><![CDATA[ > a",
+       "1::<math>|3::<![CDATA[ > ]]>|2::</math>|3::<![CDATA[ >|0::a|"},
   };
   for (const auto& c : cases) EXPECT_EQ(items(c.html), c.items) << c.html;
 }
@@ -126,7 +131,8 @@ TEST(HtmlLexer, ReadsHostileTextInLinearTime) {
         repeated("<xml>", size / 2) + "</" + repeated("x", size / 2), repeated("<xml></xml ", size),
         "<a " + repeated("<", size), "<a " + repeated("<zz", size), repeated("<b", size) + ":",
         "<a " + repeated("<b ='", size), "<style>" + repeated("</style", size), repeated("<a \"", size),
-        "<a b='" + repeated("<b>", size) + "'", repeated("<a b='<br c=\"", size)}) {
+        "<svg>" + repeated("<title>", size), "<a b='" + repeated("<b>", size) + "'",
+        repeated("<a b='<br c=\"", size)}) {
     HtmlCursor cursor(toBlock(text));
     THITEM item;
     size_t length = 0;

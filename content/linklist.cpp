@@ -30,7 +30,9 @@ bool mayHoldUrls(TBLOCK url) {
 
 void parseLink(TBLOCKURL& link, TBLOCK url, const HSTUFF* dico, STRVECT& hosts) {
   link.parseUrl(url, dico);
-  if (!(link.protocol & (upWeb | upFtp)) && !(url.len > 1 && isSlash(url[0]) && isSlash(url[1]))) return;
+  // Without a scheme it has that of the page, and mail is read over HTTPS.
+  if (link.protocol == upNone && url.len > 1 && isSlash(url[0]) && isSlash(url[1])) link.protocol = upHttps;
+  if (!(link.protocol & (upWeb | upFtp))) return;
   STR host = DecimalHost(link.host);
   if (host.empty()) return;
   link.host = link.domain = hosts.append(std::move(host)).block();

@@ -67,6 +67,7 @@ TEST_F(Links, HostsInOtherNumbersAreAddresses) {
   EXPECT_EQ(add("/3221225985")->url.host.view(), "3221225985");  // of a path
   images.add(toBlock("\\\\3221225985\\x"), {}, {});
   EXPECT_EQ(images.get(0)->image.host.view(), "192.0.2.1");
+  EXPECT_EQ(images.get(0)->image.protocol, upHttps);
 }
 
 TEST_F(Links, DeletedOnesAreForgotten) {
