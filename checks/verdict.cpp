@@ -39,13 +39,18 @@ TBLOCK forwardedText(TBLOCK body, TBLOCK marker) {
   return text;
 }
 
+// Whether a message is returned or passed on without its body, for which it isn't to blame.
+bool isHeader(TBLOCK message) {
+  const std::string_view text = message.rightTrimmed().view();
+  return text.find("\n\r\n") == text.npos && text.find("\n\n") == text.npos;
+}
+
 // Judges the messages inside this one, until one is spam or a virus: its verdict is taken over.
 void checkEmbedded(const TQXMSG& message, Evidence& evidence) {
   if (message.scan.embedLevel > static_cast<int32_t>(ScanLimits::embedDepth)) return;
   const uint64_t length = std::max(message.input.analysed.len, ScanLimits::embeddedLength);
   EmbeddedBudget own = {ScanLimits::embeddedScans, length * ScanLimits::embeddedText};
   EmbeddedBudget& left = message.scan.embedded ? *message.scan.embedded : own;
-  AttachmentBudget attachments;
   std::unique_ptr<TQXMSG> inner;
 
   const auto judge = [&](TBLOCK text) {
@@ -53,14 +58,16 @@ void checkEmbedded(const TQXMSG& message, Evidence& evidence) {
     --left.scans;
     left.bytes -= text.len;
     if (!inner) inner = std::make_unique<TQXMSG>();
-    inner->Init(message.pool, message.dico.shared(), message.config, false, message.scan.embedLevel + 1);
+    inner->Init(message.pool, message.dico.shared(), message.config, isHeader(text),
+                message.scan.embedLevel + 1);
     inner->scan.global = message.scan.global;
     inner->scan.user = message.scan.user;
     // What comes back was written by its reader, in whatever script.
     if (evidence.spamState == QX_NOTIFICATION) inner->scan.user.switches |= QX_ALLOW_EASTERN | QX_ALLOW_ASIAN;
     inner->scan.fullCheck = message.scan.fullCheck;
     inner->scan.embedded = &left;
-    inner->scan.attachments = message.scan.attachments ? message.scan.attachments : &attachments;
+    inner->scan.attachments =
+        message.scan.attachments ? message.scan.attachments : &message.attachments.budget;
     inner->host.profiles = message.host.profiles;
     inner->loadFromBlock(text);
     inner->parse();

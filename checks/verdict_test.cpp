@@ -77,6 +77,14 @@ TEST(Verdict, AMessageInsideCanBeTheSpam) {
   }
 }
 
+TEST(Verdict, AReturnedHeaderIsNotToBlameForItsMissingBody) {
+  for (const std::string rest : {"", "\r\n\r\n", "Content-Type: text/html\r\n"}) {
+    TestMessage message("[^=SpamRegex]\n<60>all: (Version=.)\n[^CheckEmbedded]\non: (Version=.)\n");
+    judge(message, withParts("--b\r\nContent-Type: text/rfc822-headers\r\n\r\nFrom: a@b.example\r\n" + rest));
+    EXPECT_EQ(message.evidence.spamState, QX_CLEAN) << message.causes();
+  }
+}
+
 TEST(Verdict, FewMessagesInsideAreScanned) {
   for (const uint32_t clean : {ScanLimits::embeddedScans - 1, ScanLimits::embeddedScans}) {
     std::string parts;

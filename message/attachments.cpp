@@ -142,8 +142,7 @@ void parseAttachments(const TQXMSG& message, AttachmentFacts& attachments) {
     return backgrounds.find(id, false, backgroundIds.count(), [&](uint32_t i) { return backgroundIds[i]; }) >=
            0;
   };
-  AttachmentBudget own;
-  AttachmentBudget& common = message.scan.attachments ? *message.scan.attachments : own;
+  AttachmentBudget& common = message.scan.attachments ? *message.scan.attachments : attachments.budget;
   std::unique_ptr<THTMLCONTEXT> attachedHtml;
   for (BLOCKPART* const part : message.msg.parts) {
     if (isFile(*part)) {

@@ -38,7 +38,7 @@ struct ScanSettings {
   bool headerOnly = false;
   bool pdfEnabled = false, officeEnabled = false, lshEnabled = false;  // the analysers that run
   int32_t embedLevel = 0;                                              // of messages within messages
-  // Budgets that a message shares with those inside it.
+  // Budgets of the outermost message, for those inside it.
   EmbeddedBudget* embedded = nullptr;
   AttachmentBudget* attachments = nullptr;
 };
@@ -160,7 +160,8 @@ struct LinkFacts {
 };
 
 struct AttachmentFacts {
-  int32_t bodyCounter = 0;  // that aren't images
+  mutable AttachmentBudget budget;  // messages inside have what this one leaves
+  int32_t bodyCounter = 0;          // that aren't images
   HASHTAB cid;
   STR adnParts, adnSize, imgSize, imgWeight;
   STRVECT adnCid, adnAttach, adnFilename, alphaFilename, attachHash, attachText, msofMacro;
