@@ -34,13 +34,13 @@ bool isComposed(const TQXMSG& message) {
 }  // namespace
 
 void checkTo(const TQXMSG& message, Evidence& evidence) {
-  if (message.header.hdrFieldCount && message.header.hdrTo.empty()) evidence.add(30, "missing TO field");
+  if (message.header.isMail && message.header.hdrTo.empty()) evidence.add(30, "missing TO field");
   if (CheckSortedRecips(message.mailboxes.recipients, message.mailboxes.fromMailbox))
     evidence.add(40, "Sorted recips");
 }
 
 void checkFrom(const TQXMSG& message, Evidence& evidence) {
-  if (message.header.hdrFieldCount && message.header.hdrFrom.empty()) evidence.add(49, "missing FROM field");
+  if (message.header.isMail && message.header.hdrFrom.empty()) evidence.add(49, "missing FROM field");
   checkEmails(message, evidence, false);
   if (const TQKLINE* line = message.dico->hashedFind("BlackAlias", message.mailboxes.fromMailbox.name))
     evidence.add(line->score, "Alias:" + std::string(message.dico->lineText(*line).view()));

@@ -24,7 +24,7 @@ STR hiddenWord(TBLOCK word) {
 
 void checkSubject(const TQXMSG& message, Evidence& evidence) {
   const TBLOCK subject = message.header.hdrSubject;
-  if ((message.header.hdrFieldCount && subject.empty()) ||
+  if ((message.header.isMail && subject.empty()) ||
       (message.body.emptyBody && TBLOCK::BlockCompareStr(subject, "re:"))) {
     evidence.add(10, "Empty subject");
     return;

@@ -95,7 +95,7 @@ void judge(const TQXMSG& message, Evidence& evidence, TBLOCK firstList, TBLOCK s
   checkClientLists(message, evidence);
   if (settled(message, evidence) || ended()) return;
 
-  if (!message.header.hdrFieldCount && !message.scan.embedLevel) evidence.add(200, "This is not a mail");
+  if (!message.header.isMail && !message.scan.embedLevel) evidence.add(200, "This is not a mail");
   if (ended()) return;
 
   if (mailbox && checkMailboxLists(message, mailbox)) {

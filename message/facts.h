@@ -69,7 +69,7 @@ struct HostFacts {
 
 struct HeaderFacts {
   bool parsed = false;
-  mutable int32_t hdrFieldCount = 0;  // header fields found; 0 after parsing: this is no mail
+  bool isMail = false;  // it has one of the fields that mails have
   int32_t mailingListScore = 0;
   TBLOCK hdrFrom, hdrTo, hdrCc, hdrBcc, hdrSubject, hdrReplyTo, hdrReturnPath, hdrMailer, hdrMessageId,
       hdrSender, hdrDate, hdrContentType, hdrBoundary, hdrThreadIndex, hdrUserAgent, hdrMimeOle,

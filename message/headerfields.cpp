@@ -19,21 +19,15 @@ bool isField(TBLOCK line, TBLOCK name, TBLOCK& value) {
 
 bool TQXMSG::readHeaderField(TBLOCK name, TBLOCK& value) const {
   value = {};
-  for (const TBLOCK line : msg.headerLines) {
-    if (!isField(line, name, value)) continue;
-    ++header.hdrFieldCount;
-    return true;
-  }
+  for (const TBLOCK line : msg.headerLines)
+    if (isField(line, name, value)) return true;
   return false;
 }
 
 bool TQXMSG::readLastHeaderField(const char* name, TBLOCK& value) const {
   value = {};
-  for (uint32_t i = msg.headerLines.count(); i--;) {
-    if (!isField(msg.headerLines[i], toBlock(name), value)) continue;
-    ++header.hdrFieldCount;
-    return true;
-  }
+  for (uint32_t i = msg.headerLines.count(); i--;)
+    if (isField(msg.headerLines[i], toBlock(name), value)) return true;
   return false;
 }
 
@@ -41,7 +35,6 @@ bool TQXMSG::readAllHeaderField(TBLOCK name, TBLOCKVECT& values) const {
   const uint32_t before = values.count();
   for (const TBLOCK line : msg.headerLines)
     if (TBLOCK value; isField(line, name, value)) values.append(value);
-  header.hdrFieldCount += static_cast<int32_t>(values.count() - before);
   return values.count() != before;
 }
 

@@ -24,9 +24,7 @@ TEST_F(HeaderFields, AreFoundByName) {
   EXPECT_EQ(first("Empty"), "");
   EXPECT_EQ(first("spaced"), "in side");
   EXPECT_EQ(first("bare"), "(none)");
-  EXPECT_EQ(header.hdrFieldCount, 4);
   EXPECT_EQ(first("dat"), "(missing)");
-  EXPECT_EQ(header.hdrFieldCount, 4);
 
   TBLOCK value;
   EXPECT_TRUE(readLastHeaderField("Date", value));
@@ -35,7 +33,6 @@ TEST_F(HeaderFields, AreFoundByName) {
   EXPECT_TRUE(readAllHeaderField(toBlock("Date"), all));
   EXPECT_FALSE(readAllHeaderField(toBlock("Other"), all));
   EXPECT_THAT(texts(all), ElementsAre("one", "two"));
-  EXPECT_EQ(header.hdrFieldCount, 7);
 }
 
 TEST_F(HeaderFields, DecodedValuesStay) {

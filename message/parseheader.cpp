@@ -13,6 +13,13 @@
 
 namespace {
 
+// A text that has none of these is no mail, whatever else looks like a header.
+constexpr const char* mailFields[] = {
+    "from",         "subject",         "date",         "to",        "message-id", "content-type",
+    "return-path",  "reply-to",        "sender",       "cc",        "bcc",        "x-mailer",
+    "user-agent",   "in-reply-to",     "thread-index", "x-mimeole", "x-sender",   "x-msmail-priority",
+    "delivered-to", "list-unsubscribe"};
+
 // The code of an earlier scan's cause that begins at `start` in a line. When the line's name ends in "-1" it
 // goes on in the next lines, whose names end in "-2", "-3" and so on.
 STR causeCode(const TBLOCKVECT& lines, uint32_t line, uint32_t start) {
@@ -97,6 +104,10 @@ void TQXMSG::parseHeader() {
 }
 
 void readHeaderValues(const TQXMSG& message, HeaderFacts& header) {
+  header.isMail = std::ranges::any_of(mailFields, [&](const char* name) {
+    TBLOCK value;
+    return message.readHeaderField(name, value);
+  });
   const auto readAddresses = [&](const char* name, TBLOCK& value, BLOCK& buffer, TCharset& charset) {
     message.readHeaderField(name, value);
     value = DecodeAddressText(value, charset, buffer);

@@ -94,6 +94,17 @@ TEST_F(ParseHeader, GivesFields) {
   EXPECT_EQ(relays.receivedCount, 1);
 }
 
+TEST_F(ParseHeader, KnowsMailsByTheirFields) {
+  for (const char* field : {"from: a", "X-Sender: a", "List-Unsubscribe:", "Delivered-To: a@b.com"}) {
+    read(std::string("X-Own: 1\r\n") + field);
+    EXPECT_TRUE(header.isMail) << field;
+  }
+  TBLOCK value;
+  read("Subjects: 1\r\nX-Priority: 3");
+  EXPECT_TRUE(readHeaderField("X-Priority", value));
+  EXPECT_FALSE(header.isMail);
+}
+
 TEST_F(ParseHeader, KnowsSendersByNetworkAndDigest) {
   const struct {
     const char *params, *pattern;

@@ -86,7 +86,7 @@ struct TQXMSG {
   bool bodyAntiBayes() const;  // whether it is padded with random words, to deceive statistics
   bool subjectAntiBayes() const;
 
-  // Header fields by name (headerfields.cpp). Each hit raises hdrFieldCount.
+  // Header fields by name (headerfields.cpp).
   bool readHeaderField(TBLOCK name, TBLOCK& value) const;  // the first
   bool readHeaderField(const char* name, TBLOCK& value) const {
     return readHeaderField(toBlock(name), value);
