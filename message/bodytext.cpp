@@ -92,7 +92,7 @@ void readBodyText(TQXMSG& message) {
 
   if (TBLOCK source = msg.getHtmlBlock(); !source.empty()) {
     body.isHtml = true;
-    QxHtmlParse(msg.htmlDocuments(source.trimmed()), html, &dico);
+    QxHtmlParse(msg.htmlDocuments(source), html, &dico);
     body.content = html.text.leftTrimmed();
   }
   std::transform(body.content.begin(), body.content.end(), writable(body.content.ptr),
