@@ -11,7 +11,7 @@ void TQXMSG::parseBody() {
   if (body.parsed) return;
   if (!header.parsed) parseHeader();
   body.parsed = true;
-  rules.open();  // until buildProfils
+  rules.open();  // until settleFacts
   msg.parsePart();
   readBodyText(*this);
 
@@ -49,5 +49,5 @@ void TQXMSG::parseBody() {
   writeDomainPatterns(*this, links);
   listDomains(*this, mailboxes, attachments, links);
 
-  buildProfils();
+  settleFacts();
 }

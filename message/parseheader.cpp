@@ -96,11 +96,11 @@ void TQXMSG::parseHeader() {
   if (TBLOCK id; readHeaderField("In-Reply-To", id)) ids.inReplyToId.parse(id, header.hdrDateParsed);
   getAlphaFromBlock(regexField("AlphaSubject"), header.hdrSubject, shapes.alphaSubject);
 
-  buildProfils();
+  settleFacts();
   if (rules.hold("HeaderSpamCause")) readEarlierCauses(*this, header, host, shapes.hdr);
   sortHeaderShape(shapes.hdr, shapes.sortHdr);
   identifySender(host, mailboxes);
-  buildProfils();
+  settleFacts();
 }
 
 void readHeaderValues(const TQXMSG& message, HeaderFacts& header) {

@@ -12,21 +12,19 @@ void TQXMSG::setProfileInfo(int32_t threshold, const char* profile) {
   addProfile(host.profiles, profile);
 }
 
-void TQXMSG::buildProfils() {
+void buildProfils(const TQXMSG& message, HostFacts& host) {
   host.profil.empty();
   host.profiles = STR(host.profiles.block().trimmed());
   for (TBLOCK rest = host.profiles.block(); !rest.empty();) {
     const TBLOCK word = TBLOCK::BlockBeforeChar(rest, ',', true);
     if (!word.empty()) host.profil.append(word);
   }
-  onDemand_ = {};  // facts have changed
-  rules.settle();
   // One after the other: rules of the second may ask for what the first gave.
   for (const SectionName& name : {SectionName("AutoProfils"), SectionName("Profils")}) {
-    const TQKSECTION* section = dico->sectionByName(name);
+    const TQKSECTION* section = message.dico->sectionByName(name);
     if (!section || section->kind != kwRules) continue;
-    rules.forget(section);
-    for (const TQKLINE& line : dico->lines(section))
-      if (TBLOCK word; rules.holds(*section, line, word)) host.profil.addUnique(word, false, true);
+    message.rules.forget(section);
+    for (const TQKLINE& line : message.dico->lines(section))
+      if (TBLOCK word; message.rules.holds(*section, line, word)) host.profil.addUnique(word, false, true);
   }
 }

@@ -52,7 +52,7 @@ TEST(Rules, CriteriaAreJoined) {
                                    "c: (Subject=none)\nab: (Subject=p)\n";
     RuleMessage message(dictionary.c_str());
     EXPECT_EQ(message.rules.hold("Test"), c.holds) << c.rule;
-    message.buildProfils();  // from here on rules are filtered
+    message.settleFacts();  // from here on rules are filtered
     message.rules.forget(message.dico->sectionByName("Test"));
     EXPECT_EQ(message.rules.hold("Test"), c.holds) << c.rule;
     message.setDictionary(HSTUFF::load(testImage(dictionary.c_str())));  // not compiled beforehand
@@ -90,11 +90,11 @@ TEST(Rules, ProfilesComeFromTheHostAndFromRules) {
       "[^AutoProfils]\nA: (Subject=cheap)\na: (Subject=cheap)\nC: (Subject=none)\n"
       "[^Profils]\nD: (Profil=^a$)\n");
   message.host.profiles = " A , ,B,A ";
-  message.buildProfils();
+  message.settleFacts();
   EXPECT_THAT(texts(message.host.profil), ElementsAre("A", "B", "A", "a", "D"));
   message.header.hdrSubject = {};
   message.host.profiles.clear();
-  message.buildProfils();
+  message.settleFacts();
   EXPECT_THAT(texts(message.host.profil), IsEmpty());
 }
 

@@ -14,8 +14,9 @@ void buildParams(HostFacts& host, STR& hdr);
 void defineRegexFields(HostFacts& host, STR& hdr, int id, const TBLOCKVECT& values, bool force);
 void defineRegexFieldsFromHeader(const TQXMSG& message, HostFacts& host, STR& hdr, int id, TBLOCK names);
 void defineRegexFieldsFromSpamCause(HostFacts& host, STR& hdr, int id, TBLOCK causeText,
-                                    TBLOCK key);    // forces
-void addProfile(STR& profiles, const char* words);  // profiles.cpp
+                                    TBLOCK key);            // forces
+void addProfile(STR& profiles, const char* words);          // profiles.cpp
+void buildProfils(const TQXMSG& message, HostFacts& host);  // after each part of the parse; profiles.cpp
 
 // --- Header ---
 

@@ -56,6 +56,12 @@ void TQXMSG::clear() {
   onDemand_ = {};
 }
 
+void TQXMSG::settleFacts() {
+  onDemand_ = {};
+  rules.settle();
+  buildProfils(*this, host);
+}
+
 void TQXMSG::setParams(const char* text) {
   host.params = text;
   host.paramsExtra.clear();

@@ -48,8 +48,9 @@ struct TQXMSG {
   void parse();
   void parseHeader();
   void parseBody();
-  // Finds the profile words, which ends each part of the parse: rules may ask about its facts from here on.
-  void buildProfils();
+  // Ends each part of the parse: forgets the facts on demand, since others have changed, and finds the profile
+  // words. Rules may ask from here on, and what they ask about must stay.
+  void settleFacts();
 
   // --- What is known of the message ---
 
