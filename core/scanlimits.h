@@ -1,4 +1,5 @@
-// ScanLimits: every bound that hostile input may meet during a scan, in one place.
+// ScanLimits: how much of a message its facts and checks look at. What reads one format, such as HTML or PDF,
+// and what searches for patterns have bounds of their own beside their code.
 #pragma once
 
 #include <cstdint>

@@ -169,7 +169,7 @@ TEST(HSTUFF, NumbersMessageFields) {
   }
   EXPECT_EQ(HSTUFF::getRegexFieldName(0).view(), "Hdr");
   EXPECT_TRUE(HSTUFF::getRegexFieldName(-1).empty());
-  EXPECT_TRUE(HSTUFF::getRegexFieldName(165).empty());
+  EXPECT_TRUE(HSTUFF::getRegexFieldName(kRegexFieldCount).empty());
 }
 
 // Whatever an image holds, reading it stays inside it.

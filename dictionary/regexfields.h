@@ -1,7 +1,8 @@
 // The fields of a message that rules ask about. A field's number is its place in the list, counted from 1,
-// and never changes: append only.
+// and never changes: append only. Its values are those that its line in message/fields.cpp reads.
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <cstdint>
 #include <string_view>
@@ -25,7 +26,8 @@ OSTREL_CONSTANT char _REGEXFIELDNAMES[] =
     "UnsubHeaderUrl,UnsubTextUrl,UnsubHtmlUrl,AttachText,SenderPattern,SmtpIp,ImgHost,LoSeHa,"
     "DomainPattern,AlphaFilename,UnsubEmail,SmtpAuthUser,MSOFMacro";
 
-inline constexpr int kRegexFieldCount = 165;
+inline constexpr int kRegexFieldCount =
+    1 + static_cast<int>(std::ranges::count(_REGEXFIELDNAMES, ','));
 
 inline constexpr auto regexFieldNames = [] {
   std::array<std::string_view, kRegexFieldCount> names;
@@ -45,4 +47,8 @@ consteval int regexField(std::string_view name) {
     if (regexFieldNames[i] == name) return i + 1;
   throw "no such field";
 }
-static_assert(regexField("Hdr") == 1 && regexField("MSOFMacro") == kRegexFieldCount);
+static_assert(regexField("Hdr") == 1 && regexField("MSOFMacro") == 165);
+
+// Fields that change while rules are evaluated. All others are read once, when the facts are settled.
+inline constexpr int changingFields[] = {regexField("SpamState"), regexField("SpamCause"), regexField("Score"),
+                                         regexField("Profil"), regexField("WordGroup")};

@@ -16,10 +16,6 @@ struct Condition {
   }
 };
 
-// Fields that change while rules are evaluated.
-constexpr int changingFields[] = {regexField("SpamState"), regexField("SpamCause"), regexField("Score"),
-                                  regexField("Profil"), regexField("WordGroup")};
-
 // Functions that give a part of the value.
 constexpr TQEXPR::Function partFunctions[] = {TQEXPR::fnNone, TQEXPR::fnBefat, TQEXPR::fnAftat,
                                               TQEXPR::fnUniq, TQEXPR::fnHost,  TQEXPR::fnDomain};

@@ -1,5 +1,6 @@
 // The facts of one message, in families by what they tell. A family is renewed by value, `header = {}`, so no
-// member is listed anywhere to be reset. The names in quotes are the fields by which rules ask for a fact.
+// member is listed anywhere to be reset. The names in quotes are the fields by which rules ask for a fact, a
+// text or a list of texts. For them an empty STR is no value, an empty TBLOCK is one unless it is null.
 //
 // Views point into the message, its parsed parts or strings owned here, and last until the next message.
 #pragma once
@@ -87,7 +88,7 @@ struct HeaderFacts {
 struct MailboxFacts {
   TMAILBOX fromMailbox, replyToMailbox, returnPathMailbox, senderMailbox, firstRecipient;
   TMAILBOXVECT recipients;
-  int32_t recipFlags = 0;  // above 0: the sender's address doesn't follow from his name
+  int32_t recipFlags = 0;  // above 0: the sender's address is a common one, or made of his name
   TBLOCKVECT emails;       // also of the body's links, "Emails"
   TMAILBOXVECT emailMailboxes;
   STR fromUserId, senderPattern, recipientBase64;
@@ -98,8 +99,10 @@ struct MailboxFacts {
 struct RelayFacts {
   TBLOCKVECT receivedValues;  // "Received"
   int32_t receivedCount = 0;
-  std::deque<BLOCKRECEIVED> received;                                        // the last header line first
-  const BLOCKRECEIVED *rcvdTop = nullptr, *labo = nullptr, *rcvd = nullptr;  // of `received`; "Labo", "Rcvd"
+  std::deque<BLOCKRECEIVED> received;      // the last header line first: in the order of the way
+  const BLOCKRECEIVED* rcvd = nullptr;     // the first relay of those, "Rcvd"
+  const BLOCKRECEIVED* labo = nullptr;     // the second, "Labo"
+  const BLOCKRECEIVED* rcvdTop = nullptr;  // the last of three and more, else the first
   BLOCKDATE rcvdTopDate, rcvdFirstValidDate, rcvdDate;
   mailtime_t receivedTime = 0;
   TBLOCK originIp;
@@ -117,7 +120,8 @@ struct IdFacts {
   std::deque<TMIMEOLEID> dateList;  // content ids
 };
 
-// The shapes of header values.
+// The shapes of header values ("Adn"): letters for their letters, digits and words, which tell the program
+// that wrote them whatever it wrote about.
 struct ShapeFacts {
   STR hdr, rawHdr, sortHdr;  // of the header: "Hdr", "RawHdr", "SortHdr"
   STR adnTab, adnThid, adnById, adnBound, adnId, adnFrom, adnRecip, adnRcvdFrom, adnRcvdBy, adnRcvdWith,
@@ -129,7 +133,7 @@ struct BodyFacts {
   bool parsed = false;
   bool isHtml = false;
   bool emptyBody = false;  // no text, no HTML and no other part
-  int32_t answerPos = 0;   // score of the answers found
+  int32_t answerPos = 0;   // points of the marks behind which answered mails are quoted
   STRVECT answerSep;
   TCharset textCharset;
   int32_t highCharCount = 0;

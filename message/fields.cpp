@@ -28,9 +28,7 @@ void give(const STRVECT& values, TBLOCKVECT& out) {
 #define FACT(path) READER(give(message.path, out))
 // Of a name its beginning: patterns that look for one piece of it in another take long for more.
 #define NAME(path) READER(give(message.path.first(4096), out))
-#define FILLED(path) \
-  READER(if (const TBLOCK b = message.path; !b.empty()) out.append(b))  // not when it is empty
-#define ALWAYS(path) READER(out.append(message.path.block()))           // a string, even then
+#define ALWAYS(path) READER(out.append(message.path.block()))  // a string, even when it is empty
 #define RELAY(which, part) READER(if (message.relays.which) give(message.relays.which->part, out))
 #define RELAY_SHAPE(which) \
   READER(if (message.relays.which) out.append(message.relayShape(*message.relays.which)))
@@ -318,7 +316,8 @@ constexpr struct {
      }},
     {"MSOFMacro", FACT(attachments.msofMacro)},
 };
-static_assert(std::ranges::equal(fields, regexFieldNames, {}, [](const auto& field) { return field.name; }));
+static_assert(std::ranges::equal(fields, regexFieldNames, {}, [](const auto& field) { return field.name; }),
+              "each name in dictionary/regexfields.h needs its line in this table, in the same order");
 
 }  // namespace
 

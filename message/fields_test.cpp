@@ -41,7 +41,8 @@ TEST_F(Fields, TextsGiveOneValueListsAll) {
 
   TBLOCKVECT values;
   setRegexFields(-regexField("Words"), {}, values);
-  for (const int id : {0, 23, 31, 34, 166, INT32_MIN, INT32_MAX}) setRegexFields(id, {}, values);
+  for (const int id : {0, 23, 31, 34, kRegexFieldCount + 1, INT32_MIN, INT32_MAX})
+    setRegexFields(id, {}, values);
   EXPECT_EQ(values.count(), 2u);
 }
 
@@ -406,7 +407,9 @@ void scan(TestMessage& message, const std::string& text) {
 }
 
 TEST(FieldsInRules, EachIsFound) {
-  std::set<std::string_view> missing(regexFieldNames.begin(), regexFieldNames.end());
+  // The fields that these messages were written for; newer ones are tested with their facts.
+  std::set<std::string_view> missing(regexFieldNames.begin(),
+                                     regexFieldNames.begin() + regexField("MSOFMacro"));
   for (const auto& m : messages) {
     std::string rules = fieldRules;
     for (const std::string_view name : regexFieldNames)

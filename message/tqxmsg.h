@@ -48,8 +48,8 @@ struct TQXMSG {
   void parse();
   void parseHeader();
   void parseBody();
-  // Ends each part of the parse: forgets the facts on demand, since others have changed, and finds the profile
-  // words. Rules may ask from here on, and what they ask about must stay.
+  // Ends each part of the parse: forgets the facts on demand, since others have changed, and finds the
+  // profile words. Rules may ask from here on, and what they ask about must stay.
   void settleFacts();
 
   // --- What is known of the message ---
