@@ -63,19 +63,35 @@ const uint8_t* findCloseTag(TBLOCK rest, THTMLTAG tag) {
 }
 
 // These tags end SVG and MathML when nothing has closed it.
-constexpr THTMLTAG kEndsForeign[] = {htP, htDiv, htSpan, htTable, htBr, htImg, htBody};
+constexpr std::string_view kEndsForeign[] = {
+    "B",    "BIG",    "BLOCKQUOTE", "BODY", "BR",   "CENTER", "CODE", "DD", "DIV",  "DL", "DT",
+    "EM",   "EMBED",  "H1",         "H2",   "H3",   "H4",     "H5",   "H6", "HEAD", "HR", "I",
+    "IMG",  "LI",     "LISTING",    "MENU", "META", "NOBR",   "OL",   "P",  "PRE",  "S",  "SMALL",
+    "SPAN", "STRIKE", "STRONG",     "SUB",  "SUP",  "TABLE",  "TT",   "U",  "UL",   "VAR"};
+
+bool isForeign(const HtmlCursor& cursor) {
+  return cursor.svgs || cursor.maths;
+}
 
 void noteForeign(HtmlCursor& cursor, const THITEM& item, TBLOCK name) {
-  if (item.tag == htUnknown && isAnyOf(name, {"svg", "math"}))
-    cursor.foreign = item.kind == hikOpen ? cursor.foreign + 1 : cursor.foreign - (cursor.foreign > 0);
-  else if (cursor.foreign && std::ranges::find(kEndsForeign, item.tag) != std::end(kEndsForeign))
-    cursor.foreign = 0;
+  if (item.tag == htUnknown) {
+    const bool isSvg = TBLOCK::BlockCompareStr(name, "svg");
+    if (!isSvg && !TBLOCK::BlockCompareStr(name, "math")) return;
+    uint32_t& open = isSvg ? cursor.svgs : cursor.maths;
+    if (item.kind == hikOpen)
+      ++open;
+    else if (open)
+      --open;
+  } else if (isForeign(cursor) && item.kind == hikOpen &&
+             std::ranges::find(kEndsForeign, TagInfos[item.tag].name) != std::end(kEndsForeign)) {
+    cursor.svgs = cursor.maths = 0;
+  }
 }
 
 void readRawElement(HtmlCursor& cursor, THITEM& item) {
   const auto* const element = std::ranges::find(kRawElements, item.tag, &RawElement::tag);
   if (element == std::end(kRawElements)) return;
-  if (cursor.foreign) {
+  if (isForeign(cursor)) {
     const uint8_t* const next = std::find(cursor.begin(), cursor.end(), '<');
     const TBLOCK rest = TBLOCK::between(next, cursor.end());
     if (!beginsWithCloseTag(rest, toBlock(TagInfos[item.tag].name))) {
@@ -131,7 +147,7 @@ void ParseTagItem(HtmlCursor& cursor, THITEM& item) {
   } else if (cursor.view().starts_with("<!--")) {
     end = findCommentEnd(cursor);
   } else {
-    const bool isData = cursor.foreign && cursor.view().starts_with("<![CDATA[");
+    const bool isData = isForeign(cursor) && cursor.view().starts_with("<![CDATA[");
     const std::string_view mark = isData ? "]]>" : ">";
     const size_t at = cursor.view().find(mark);
     end = at == std::string_view::npos ? cursor.end() : cursor.ptr + at + mark.size();

@@ -62,7 +62,8 @@ struct HtmlCursor : TBLOCK {
 
   std::vector<TagParam> params;  // of all tags read, in their order
   const uint8_t* rawEnd;         // up to here there is only text, whatever it looks like
-  uint32_t foreign = 0;          // open SVG and MathML elements: in these tags begin anywhere
+  // Open elements of these kinds, in which tags begin anywhere.
+  uint32_t svgs = 0, maths = 0;
 };
 
 void ClearHtmlItem(THITEM& item, uint32_t flags);
