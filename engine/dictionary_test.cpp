@@ -108,6 +108,7 @@ TEST(Dictionary, LetsHonestMailPass) {
        "https://lloyd-brokers.com/quotes/4471"},
       {"Town Credit <loans@towncredit.com>", "Personal loans at a low interest rate",
        "Consolidate your debts. Representative example: 8.5% APR. Apply online: https://www.towncredit.com/"},
+      {"Ann <ann@home.com>", "", ""},
       {"Alan Reid <reid@northfield.edu>", "Call for papers: bitcoin and extortion",
        "We study letters such as \"I recorded you with your webcam\" and how bitcoin payments are traced."},
   };
@@ -137,6 +138,31 @@ TEST(Dictionary, GivesThePlainCauseToHostsThatAsk) {
   host.record.profile = "plaincause";
   host.scan("just text");
   EXPECT_TRUE(std::string(host.cause).starts_with(std::string(host.version) + "; This is not a mail (200)"));
+}
+
+// Who passes spam on to ask or to complain says so.
+TEST(Dictionary, JudgesWhatIsInsideALetterThatSaysNothing) {
+  const struct {
+    const char *to, *subject, *text;
+    int status;
+  } cases[] = {
+      {"jane@host.com", "Hello", "", QX_SPAM},
+      {"jane@host.com", "Hello", "Please see the attached message.", QX_SPAM},
+      {"jane@host.com", "Hello", "Is this real?", QX_CLEAN},
+      {"jane@host.com", "Spam from your network", "", QX_CLEAN},
+      {"abuse@host.com", "Hello", "", QX_CLEAN},
+  };
+  for (const auto& c : cases) {
+    TestHost host;
+    const std::string text =
+        std::string("From: Tom <tom@sender.com>\r\nTo: ") + c.to + "\r\nSubject: " + c.subject +
+        "\r\nDate: Mon, 01 Jul 2024 10:00:00 +0000\r\nMessage-ID: <1@sender.com>\r\nMIME-Version: 1.0\r\n"
+        "Content-Type: multipart/mixed; boundary=b\r\n\r\n--b\r\n\r\n" +
+        c.text +
+        "\r\n--b\r\nContent-Type: message/rfc822\r\n\r\nFrom: Shop <shop@meds.com>\r\nTo: a@b.com\r\n"
+        "Subject: V1agra\r\n\r\nCheap meds without prescription: viagra, cialis. Order now!\r\n--b--\r\n";
+    EXPECT_EQ(host.scan(text), c.status) << c.to << c.subject << c.text << host.cause;
+  }
 }
 
 // People write about their absence and about mail that came back, too.
