@@ -4,9 +4,9 @@
 #include <ctime>
 
 #include "bench/messages.h"
+#include "core/ascii.h"
 #include "office/document.h"
 #include "pdf/pdf.h"
-#include "toolkit/ascii.h"
 
 namespace {
 

@@ -6,6 +6,7 @@
 
 #include "content/tagparams.h"
 #include "content/url.h"
+#include "core/ascii.h"
 #include "core/charset.h"
 #include "mime/mailbox.h"
 
@@ -41,7 +42,7 @@ std::string faultOfDomain(TBLOCK entry, const HSTUFF& dictionary) {
 
 std::string faultOfDigest(TBLOCK entry) {
   const bool isDigest = entry.len == 32 && std::ranges::all_of(entry.view(), [](char c) {
-                          return (c >= '0' && c <= '9') || (c >= 'A' && c <= 'F');
+                          return isDigit(c) || (c >= 'A' && c <= 'F');
                         });
   return isDigest ? ""
                   : "it must be the field QXPattern of a message: 32 digits, the letters among them capitals";
@@ -123,7 +124,6 @@ bool hasUtf8(TBLOCK text) {
 
 // Of an entry that may hold anything. Subjects may have *emphasis* and hotels 5* of their own.
 std::string faultOfText(const Pattern& entry, bool isSubject) {
-  const auto isDigit = [](char c) { return c >= '0' && c <= '9'; };
   const size_t star = entry.text.find('*');
   const bool alone = star != entry.text.npos && entry.text.find('*', star + 1) == entry.text.npos;
   if (alone && !(isSubject && (entry.open || isDigit(entry.text[star - 1]))))

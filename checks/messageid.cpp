@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "checks/checks.h"
+#include "core/ascii.h"
 #include "core/compare.h"
 #include "regex/regex.h"
 #include "shapes/domainname.h"
@@ -67,8 +68,7 @@ bool hasNameBehindWord(const TQXMSG& message) {
 void checkUserAsHost(const TQXMSG& message, Evidence& evidence) {
   const STR& shape = message.shapes.adnFrom;
   const size_t word = shape.find_first_of("wW");
-  if (word != STR::npos && word + 1 < shape.size() && shape[word + 1] >= '0' && shape[word + 1] <= '9')
-    return;
+  if (word != STR::npos && word + 1 < shape.size() && isDigit(shape[word + 1])) return;
   const TBLOCK id = message.header.hdrMessageId, from = message.header.hdrFrom;
   REGEXDETAILS inId, inFrom;
   if (!message.ids.inReplyToId.value.empty() ||

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "checks/checks.h"
+#include "core/ascii.h"
 #include "core/runs.h"
 #include "core/scanlimits.h"
 
@@ -31,9 +32,8 @@ void checkSubject(const TQXMSG& message, Evidence& evidence) {
   }
   const TBLOCK shape = message.shapes.adnSubject.block();
   if (!TBLOCK::BlockContainsStr(shape, "rrrrrr") && !TBLOCK::BlockContainsStr(shape, "aaaaaa")) return;
-  const auto isLetter = [](uint8_t c) { return (BitChars[c] & bitAlpha) != 0; };
   for (TBLOCK rest = subject.first(ScanLimits::templateText); cutBefore(rest, isLetter), !rest.empty();) {
-    const STR hidden = hiddenWord(cutBefore(rest, [&](uint8_t c) { return !isLetter(c); }));
+    const STR hidden = hiddenWord(cutBefore(rest, [](uint8_t c) { return !isLetter(c); }));
     if (!hidden.empty() && message.dico->matchBlock("HardWords", hidden.block())) {
       evidence.add(200, "Hot subject");
       return;

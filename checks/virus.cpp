@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "checks/checks.h"
+#include "core/ascii.h"
 #include "core/compare.h"
 #include "core/runs.h"
 #include "core/uniqueindex.h"
@@ -84,9 +85,8 @@ bool showsProgram(const TQXMSG& message) {
 
 // The letters of a user or name without the numbers around them.
 TBLOCK withoutNumbers(TBLOCK text) {
-  const auto isDigit = [](uint8_t c) { return (BitChars[c] & bitDigit) != 0; };
   text = cutBefore(text, [](uint8_t c) { return c == '@'; });
-  cutBefore(text, [&](uint8_t c) { return !isDigit(c); });
+  cutBefore(text, [](uint8_t c) { return !isDigit(c); });
   return cutBefore(text, isDigit);
 }
 

@@ -3,6 +3,7 @@
 #include <charconv>
 
 #include "compiler/tkwobj.h"
+#include "core/ascii.h"
 
 namespace {
 
@@ -22,10 +23,6 @@ const SectionMark* markOf(TBLOCK name) {
       std::find_if(std::begin(kSectionMarks), std::end(kSectionMarks),
                    [&](const SectionMark& m) { return !name.empty() && m.mark == name.front(); });
   return mark == std::end(kSectionMarks) ? nullptr : mark;
-}
-
-bool isDigit(uint8_t c) {
-  return BitChars[c] & bitDigit;
 }
 
 // The next run of bytes with no bit of `separators`; `rest` moves behind it. Empty at the end.

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "content/url.h"
+#include "core/ascii.h"
 #include "core/compare.h"
 #include "core/runs.h"
 
@@ -11,7 +12,6 @@ namespace {
 constexpr uint32_t kShortestNumber = 7;
 constexpr uint32_t kLineHead = 1024;  // bytes of a line that tell what it is about
 
-constexpr auto isDigit = [](uint8_t c) { return c >= '0' && c <= '9'; };
 // Also the letters that are taken for digits.
 constexpr auto readsAsDigit = [](uint8_t c) {
   return (PhoneBitChars[c] & (PhoneBitDigit | PhoneBitNearDigit)) != 0;

@@ -149,12 +149,12 @@ bool CheckWordMail(TBLOCK& text, TBLOCK& word, const HSTUFF* dico) {
 }
 
 bool CheckWordNumber(TBLOCK& text, TBLOCK& word) {
-  const auto isDigit = [&](uint32_t i) { return i < text.len && BitChars[text[i]] & bitDigit; };
+  const auto digitAt = [&](uint32_t i) { return i < text.len && BitChars[text[i]] & bitDigit; };
   if (text.empty()) return false;
   uint32_t n = 1;
-  if (!(BitChars[text.front()] & bitCurrency && isDigit(1))) {
+  if (!(BitChars[text.front()] & bitCurrency && digitAt(1))) {
     const uint32_t first = BitChars[text.front()] & bitSign ? 1 : 0;
-    if (!isDigit(first)) return false;
+    if (!digitAt(first)) return false;
     n = first + startingRun(text.from(first), bitDigit | bitNumSep).len;
     if (n == 1 && text.len > 1 && text[1] != '%' && !(BitChars[text[1]] & (bitWordSep | bitCurrency)))
       return false;

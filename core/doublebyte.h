@@ -6,6 +6,7 @@
 #include <cstdint>
 #include <string_view>
 
+#include "core/ascii.h"
 #include "core/charset.h"
 #include "core/tblock.h"
 
@@ -51,7 +52,6 @@ template <class Emit>
 void decodeDoubleByte(TBLOCK src, uint16_t index, Emit emit) {
   for (const uint8_t *p = src.begin(), *end = src.end(); p != end;) {
     const uint8_t b = *p++;
-    const auto isDigit = [](uint8_t c) { return c >= '0' && c <= '9'; };
     if (b < 0x80 || p == end) {
       emit(b);
     } else if (index == kShiftJis && b >= 0xA1 && b <= 0xDF) {

@@ -2,28 +2,18 @@
 
 #include <algorithm>
 
+#include "core/ascii.h"
+
 namespace {
 
-char upper(char c) {
-  return c >= 'a' && c <= 'z' ? static_cast<char>(c - 0x20) : c;
-}
-
-char lower(char c) {
-  return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 0x20) : c;
-}
-
-bool isSpace(char c) {
-  return c == ' ' || (c >= '\t' && c <= '\r');
-}
-
 bool equalNoCase(char a, char b) {
-  return upper(a) == upper(b);
+  return ::toLower(a) == ::toLower(b);
 }
 
 }  // namespace
 
 bool STR::streq(const char* s) const {
-  return s && std::ranges::equal(*this, std::string_view(s), equalNoCase);
+  return s && equalsNoCase(*this, s);
 }
 
 bool STR::operator<(const char* s) const {
@@ -31,7 +21,7 @@ bool STR::operator<(const char* s) const {
   const std::string_view other(s);
   const auto [a, b] = std::ranges::mismatch(*this, other, equalNoCase);
   if (a == end()) return true;
-  return b != other.end() && static_cast<uint8_t>(upper(*a)) < static_cast<uint8_t>(upper(*b));
+  return b != other.end() && static_cast<uint8_t>(::toUpper(*a)) < static_cast<uint8_t>(::toUpper(*b));
 }
 
 int32_t STR::hasin(const char* s, int32_t from, bool icase) const {
@@ -58,11 +48,11 @@ void STR::noTrailSpace() {
 }
 
 void STR::toUpper() {
-  std::ranges::transform(*this, begin(), upper);
+  std::ranges::transform(*this, begin(), ::toUpper);
 }
 
 void STR::toLower() {
-  std::ranges::transform(*this, begin(), lower);
+  std::ranges::transform(*this, begin(), ::toLower);
 }
 
 void STR::reverse() {

@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <charconv>
 
+#include "core/ascii.h"
 #include "fingerprints/msoffile.h"
 #include "fingerprints/msofmacros.h"
 #include "fingerprints/msofsummary.h"
 #include "fingerprints/textsearch.h"
-#include "toolkit/ascii.h"
 
 namespace {
 

@@ -4,9 +4,9 @@
 #include <new>
 
 #include "content/wordkind.h"
+#include "core/ascii.h"
 #include "pdf/document.h"
 #include "pdf/pdf.h"
-#include "toolkit/ascii.h"
 
 namespace {
 

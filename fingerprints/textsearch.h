@@ -3,8 +3,8 @@
 
 #include <string_view>
 
+#include "core/ascii.h"
 #include "core/tblock.h"
-#include "toolkit/ascii.h"
 
 // Of ASCII letters only.
 inline bool containsNoCase(std::string_view data, std::string_view text) {

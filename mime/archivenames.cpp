@@ -4,8 +4,8 @@
 #include <set>
 #include <vector>
 
+#include "core/numbers.h"
 #include "mime/blockpart.h"
-#include "toolkit/numbers.h"
 #include "toolkit/reader.h"
 #include "toolkit/sevenzip.h"
 #include "toolkit/zip.h"

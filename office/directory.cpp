@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstdio>
 
-#include "toolkit/ascii.h"
+#include "core/ascii.h"
 #include "toolkit/reader.h"
 
 bool compound_dir_entry_s::isNamed(std::string_view text) const {

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "toolkit/ascii.h"
+#include "core/ascii.h"
 
 namespace {
 

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
+#include "core/ascii.h"
 #include "office/analysis.h"
 #include "office/compound.h"
-#include "toolkit/ascii.h"
 #include "toolkit/inflate.h"
 #include "toolkit/reader.h"
 

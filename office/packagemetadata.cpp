@@ -2,9 +2,9 @@
 
 #include <variant>
 
+#include "core/ascii.h"
+#include "core/numbers.h"
 #include "office/patterns.h"
-#include "toolkit/ascii.h"
-#include "toolkit/numbers.h"
 #include "toolkit/xml.h"
 
 namespace {

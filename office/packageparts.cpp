@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "toolkit/ascii.h"
+#include "core/ascii.h"
 #include "toolkit/filetype.h"
 #include "toolkit/xml.h"
 

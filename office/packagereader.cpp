@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <set>
 
+#include "core/ascii.h"
 #include "office/compoundreader.h"
 #include "office/packagemetadata.h"
 #include "office/packageparts.h"
 #include "office/patterns.h"
-#include "toolkit/ascii.h"
 #include "toolkit/filetype.h"
 #include "toolkit/xml.h"
 

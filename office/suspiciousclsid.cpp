@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <string_view>
 
-#include "toolkit/ascii.h"
+#include "core/ascii.h"
 
 namespace {
 

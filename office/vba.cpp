@@ -4,10 +4,10 @@
 #include <map>
 #include <set>
 
+#include "core/ascii.h"
 #include "office/analysis.h"
 #include "office/compound.h"
 #include "office/directoryindex.h"
-#include "toolkit/ascii.h"
 #include "toolkit/reader.h"
 #include "toolkit/vbadecompress.h"
 

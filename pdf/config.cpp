@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
+#include "core/ascii.h"
 #include "pdf/filters.h"
-#include "toolkit/ascii.h"
 #include "toolkit/dump.h"
 #include "toolkit/settings.h"
 

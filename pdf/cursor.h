@@ -4,8 +4,8 @@
 
 #include <string_view>
 
-#include "toolkit/ascii.h"
-#include "toolkit/numbers.h"
+#include "core/ascii.h"
+#include "core/numbers.h"
 
 class PdfCursor {
  public:

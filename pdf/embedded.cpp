@@ -1,8 +1,8 @@
 #include <algorithm>
 
+#include "core/ascii.h"
 #include "pdf/findings.h"
 #include "pdf/values.h"
-#include "toolkit/ascii.h"
 
 namespace {
 

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <new>
 
+#include "core/ascii.h"
 #include "pdf/document.h"
-#include "toolkit/ascii.h"
 #include "toolkit/inflate.h"
 
 namespace {

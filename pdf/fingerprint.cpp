@@ -1,6 +1,6 @@
+#include "core/ascii.h"
 #include "pdf/object.h"
 #include "pdf/steps.h"
-#include "toolkit/ascii.h"
 
 void document_generate_fingerprint(pdf_document_s& document) {
   const pdf_metadata_s& metadata = document.metadata;

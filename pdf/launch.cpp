@@ -1,9 +1,9 @@
 #include <algorithm>
 
+#include "core/ascii.h"
 #include "pdf/find.h"
 #include "pdf/findings.h"
 #include "pdf/values.h"
-#include "toolkit/ascii.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 #include <set>
 
+#include "core/ascii.h"
 #include "pdf/findings.h"
 #include "pdf/values.h"
-#include "toolkit/ascii.h"
 
 void extract_metadata(pdf_document_s& document) {
   pdf_metadata_s& metadata = document.metadata;

@@ -1,10 +1,10 @@
 #include <algorithm>
 #include <map>
 
+#include "core/ascii.h"
 #include "pdf/steps.h"
 #include "pdf/text.h"
 #include "pdf/values.h"
-#include "toolkit/ascii.h"
 
 namespace {
 

@@ -2,8 +2,8 @@
 
 #include <cstring>
 
+#include "core/ascii.h"
 #include "pdf/document.h"
-#include "toolkit/ascii.h"
 
 namespace {
 

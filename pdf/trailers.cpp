@@ -1,8 +1,8 @@
+#include "core/numbers.h"
 #include "pdf/cursor.h"
 #include "pdf/object.h"
 #include "pdf/patterns.h"
 #include "pdf/steps.h"
-#include "toolkit/numbers.h"
 
 namespace {
 

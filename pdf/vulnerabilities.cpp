@@ -1,10 +1,10 @@
 #include <algorithm>
 
+#include "core/numbers.h"
 #include "pdf/cursor.h"
 #include "pdf/find.h"
 #include "pdf/findings.h"
 #include "pdf/values.h"
-#include "toolkit/numbers.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
 #include <algorithm>
 #include <functional>
 
+#include "core/numbers.h"
 #include "pdf/cursor.h"
 #include "pdf/steps.h"
 #include "pdf/values.h"
-#include "toolkit/numbers.h"
 
 namespace {
 

@@ -1,5 +1,6 @@
 #include "regex/compile.h"
 
+#include "core/ascii.h"
 #include "regex/element.h"
 #include "regex/finaliser.h"
 #include "regex/optimiser.h"
@@ -12,7 +13,7 @@ namespace {
 bool has_back_reference(std::string_view pattern) {
   for (size_t i = 0; i + 1 < pattern.size(); ++i) {
     if (pattern[i] != '\\') continue;
-    if (i && pattern[i + 1] >= '0' && pattern[i + 1] <= '9') return true;
+    if (i && isDigit(pattern[i + 1])) return true;
     ++i;
   }
   return false;

@@ -169,7 +169,7 @@ ElementPtr Parser::atom(bool& case_sensitive) {
 
 ElementPtr Parser::escape(bool case_sensitive) {
   if (in_.at_end()) return fail(ZB_REG_ESCAPE);
-  if (PatternReader::is_digit(in_.peek())) return back_reference(case_sensitive);
+  if (isDigit(in_.peek())) return back_reference(case_sensitive);
   if (const char letter = in_.shorthand()) return shorthand_class(letter);
   uint32_t c;
   if (in_.control_escape(c)) return byte_literal(c, false);

@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <string_view>
 
+#include "core/ascii.h"
 #include "regex/character.h"
 
 class PatternReader {
@@ -31,7 +32,7 @@ class PatternReader {
   // Decimal digits, if any.
   uint32_t number() {
     uint64_t n = 0;
-    for (; !at_end() && is_digit(peek()); ++pos_) {
+    for (; !at_end() && isDigit(peek()); ++pos_) {
       n = std::min<uint64_t>(n * 10 + static_cast<uint32_t>(peek() - '0'), 0xFFFFFFFF);
     }
     return static_cast<uint32_t>(n);
@@ -40,7 +41,8 @@ class PatternReader {
   // The two characters behind \x; false when there are fewer. What is no digit counts as 0.
   bool hex_character(uint32_t& c) {
     if (pattern_.size() - pos_ < 2) return false;
-    c = hex_value(pattern_[pos_]) * 16 + hex_value(pattern_[pos_ + 1]);
+    c = static_cast<uint32_t>(std::max(hexValue(pattern_[pos_]), 0) * 16 +
+                              std::max(hexValue(pattern_[pos_ + 1]), 0));
     pos_ += 2;
     return true;
   }
@@ -61,16 +63,7 @@ class PatternReader {
     return found ? next() : '\0';
   }
 
-  static constexpr bool is_digit(char c) { return c >= '0' && c <= '9'; }
-
  private:
-  static constexpr uint32_t hex_value(char c) {
-    if (is_digit(c)) return static_cast<uint32_t>(c - '0');
-    if (c >= 'A' && c <= 'F') return static_cast<uint32_t>(c - 'A' + 10);
-    if (c >= 'a' && c <= 'f') return static_cast<uint32_t>(c - 'a' + 10);
-    return 0;
-  }
-
   const std::string_view pattern_;
   size_t pos_ = 0;
 };

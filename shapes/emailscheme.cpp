@@ -4,6 +4,7 @@
 #include <string_view>
 #include <vector>
 
+#include "core/ascii.h"
 #include "core/compare.h"
 #include "core/hashfile.h"
 #include "core/runs.h"
@@ -134,7 +135,6 @@ int CheckEmailScheme(const TMAILBOX& mailbox) {
   const TBLOCK local = trimmedLocalPart(address);
   const TBLOCK host = address.from(UserOf(address).len + 1);
 
-  const auto isDigit = [](uint8_t c) { return isAny(c, bitDigit); };
   if (name.all(bitWhiteSpace | bitDigit | bitParenthesis) &&
       std::count_if(name.begin(), name.end(), isDigit) > 8)
     return 1;  // a telephone number

@@ -4,7 +4,7 @@
 #include <cstdarg>
 #include <vector>
 
-#include "toolkit/ascii.h"
+#include "core/ascii.h"
 
 namespace {
 

@@ -5,8 +5,8 @@
 #include <cstring>
 #include <memory>
 
-#include "toolkit/ascii.h"
-#include "toolkit/numbers.h"
+#include "core/ascii.h"
+#include "core/numbers.h"
 
 namespace {
 

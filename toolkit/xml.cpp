@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <charconv>
 
-#include "toolkit/ascii.h"
+#include "core/ascii.h"
 #include "toolkit/escapes.h"
 #include "toolkit/reader.h"
 

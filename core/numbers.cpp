@@ -1,9 +1,9 @@
-#include "toolkit/numbers.h"
+#include "core/numbers.h"
 
 #include <algorithm>
 #include <limits>
 
-#include "toolkit/ascii.h"
+#include "core/ascii.h"
 
 namespace {
 

@@ -4,15 +4,11 @@
 #include <algorithm>
 #include <string_view>
 
-constexpr bool isSpace(char c) {
-  return c == ' ' || (c >= '\t' && c <= '\r');
-}
-constexpr bool isDigit(char c) {
-  return c >= '0' && c <= '9';
-}
-constexpr bool isLetter(char c) {
-  return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');
-}
+// Objects, so that algorithms inline them.
+inline constexpr auto isSpace = [](char c) { return c == ' ' || (c >= '\t' && c <= '\r'); };
+inline constexpr auto isDigit = [](char c) { return c >= '0' && c <= '9'; };
+inline constexpr auto isLetter = [](char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); };
+
 constexpr bool isGraph(char c) {
   return c > ' ' && c < '\x7F';
 }
@@ -21,6 +17,9 @@ constexpr bool isPrint(char c) {
 }
 constexpr char toLower(char c) {
   return c >= 'A' && c <= 'Z' ? static_cast<char>(c + ('a' - 'A')) : c;
+}
+constexpr char toUpper(char c) {
+  return c >= 'a' && c <= 'z' ? static_cast<char>(c - ('a' - 'A')) : c;
 }
 // The value of a hexadecimal digit, -1 for any other character.
 constexpr int hexValue(char c) {
