@@ -10,7 +10,6 @@ void THTMLCONTEXT::clear() {
   directionMarks.clear();
   asides.clear();
   badTags.clear();
-  tagParams.clear();
   images.clear();
   links.clear();
   images.dico = links.dico = nullptr;
@@ -20,7 +19,7 @@ void THTMLCONTEXT::clear() {
   unsubs.clear();
   styleText.clear();
   emailMarkup.clear();
-  for (STRVECT* strings : {&tagParamValues, &nestedUrls, &resolvedUrls, &imageSizes}) strings->empty();
+  for (STRVECT* strings : {&nestedUrls, &resolvedUrls, &imageSizes}) strings->empty();
   for (TBLOCKVECT* views :
        {&tags, &orphanTexts, &titles, &invisibleTexts, &comments, &classes, &names, &backgroundImages})
     views->empty();

@@ -134,8 +134,6 @@ struct THTMLCONTEXT : HtmlFindings {
 
   HASHCOUNT badTags;  // tags that don't exist
   TBLOCKVECT tags;    // at most 1,000
-  HASHTAB tagParams;
-  STRVECT tagParamValues;
 
   TIMGVECT images;
   TLINKVECT links;
@@ -151,8 +149,7 @@ struct THTMLCONTEXT : HtmlFindings {
   TSTYLEITEMVECT styles;
   KnownStyles knownStyles;
   STR styleText;
-  STR emailMarkup;     // as JSON
-  STR patternSegment;  // work text
+  STR emailMarkup;  // as JSON
 
   // What follows are the steps of QxHtmlParse, by the file that has them.
 
@@ -217,8 +214,7 @@ struct THTMLCONTEXT : HtmlFindings {
   // --- tagpatterns.cpp: the shape of a body ---
   void addTag(const THITEM& tag);
   void writePatterns(HtmlPatterns& out) const;  // as long as the body lasts
-  void addTagParams(const THITEM& tag);
-  void addTagParamValue(STR& prefix, TBLOCK name, TBLOCK value);
+  void listTagParams(STRVECT& out) const;       // the settings in tags, each once; likewise
 
   // --- emailmarkup.cpp: structured data ---
   void parseEmailMarkup(const THITEM& start);  // one of `items`

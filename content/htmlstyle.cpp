@@ -297,19 +297,19 @@ void Style::declare(TBLOCK name, TBLOCK value, uint32_t rank) {
   if (const Value read = property->read(value)) set(property->prop, *read, rank);
 }
 
-KnownStyles::Entry& KnownStyles::get(TBLOCK text) {
+const Style& KnownStyles::get(TBLOCK text) {
   uint32_t hash = text.len;
   for (uint32_t i = 0; i < 8 && text.len; ++i) hash = hash * 31 + text[uint64_t{text.len} * i / 8];
   Entry& entry = entries_[(hash ^ hash >> 8) % entries_.size()];
   if (!entry.text.equals(text)) {
-    entry = {text, {}, {}};
+    entry = {text, {}};
     entry.style.read(text, kInlineStyle);
   }
-  return entry;
+  return entry.style;
 }
 
 void KnownStyles::clear() {
-  for (Entry& entry : entries_) entry = {};
+  for (Entry& entry : entries_) entry.text = {};
 }
 
 void BlankComments(TBLOCK style) {

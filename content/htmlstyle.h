@@ -2,7 +2,6 @@
 #pragma once
 
 #include <array>
-#include <bitset>
 #include <cstdint>
 
 #include "content/htmlcolor.h"
@@ -80,15 +79,14 @@ class Style {
 // The style attributes of a body that were read last, since many elements share theirs.
 class KnownStyles {
  public:
-  struct Entry {
-    TBLOCK text;
-    Style style;
-    std::bitset<kTagCount> tags;  // whose settings were noted with it
-  };
-  Entry& get(TBLOCK text);  // which must last
+  const Style& get(TBLOCK text);  // which must last
   void clear();
 
  private:
+  struct Entry {
+    TBLOCK text;
+    Style style;
+  };
   std::array<Entry, 64> entries_;
 };
 

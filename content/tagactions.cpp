@@ -168,7 +168,6 @@ void THTMLCONTEXT::openTag(const THITEM& tag) {
   for (const std::string_view attribute : {"name", "id"})
     if (const TBLOCK value = valueOf(tag, attribute); !value.empty()) names.append(value);
   addTag(tag);
-  addTagParams(tag);
   if (!isOpen) return;
   const Element& element = elements.all().back();
   partText(element.parts());

@@ -148,7 +148,7 @@ bool THTMLCONTEXT::openElement(const THITEM& tag) {
   if (TBLOCK text; GetTagParamValue(tag, "style", text)) {
     // The lexer has decoded what stands in quotes.
     if (!isAny(text.ptr[-1], bitQuote) && text.find('&') >= 0) text = DecodeBlockEntities(text);
-    const Style& own = knownStyles.get(text).style;
+    const Style& own = knownStyles.get(text);
     style.add(own);
     style.imageUrl = own.imageUrl.empty() ? style.imageUrl : own.imageUrl;
   }

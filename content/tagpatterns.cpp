@@ -1,11 +1,13 @@
 // The shape of a body, for rules: its tags, their sequence as short codes, and settings that few mails have.
 #include <algorithm>
+#include <unordered_set>
 
 #include "content/htmlcontext.h"
 #include "content/htmlstyle.h"
 #include "content/tagparams.h"
 #include "content/url.h"
 #include "core/runs.h"
+#include "core/secrethash.h"
 
 namespace {
 
@@ -188,6 +190,47 @@ void PatternWriter::addToTables(const THITEM& item) {
   shape += segment;
 }
 
+void addTagParam(STR& prefix, TBLOCK name, TBLOCK value, STRVECT& out) {
+  prefix += '.';
+  TBLOCK::AppendBlockToStr(name, prefix);
+  prefix += '=';
+  TBLOCK::AppendBlockToStr(value, prefix);
+  out.addUnique(prefix.block());
+}
+
+void addTagParams(const THITEM& tag, STRVECT& out) {
+  if (tag.tag == htUnknown || tag.tag == htPrefixed || tag.tag == htExtension || tag.tag == htCf) return;
+  const auto begins = [](TBLOCK b, std::string_view prefix) {
+    return TBLOCK::EqualFolded(b.first(static_cast<uint32_t>(prefix.size())), toBlock(prefix));
+  };
+  const auto holds = [](TBLOCK b, const char* part) { return TBLOCK::BlockContainsStr(b, part); };
+  STR setting;
+  for (const auto& [name, value] : tag.params) {
+    if (!name.all(bitAlpha) || begins(name, "on") || begins(name, "xmlns") || isListed(name, kCommonParams) ||
+        value.empty() || std::ranges::any_of(value, isSlash) || begins(value, "mailto:") ||
+        begins(value, "cid:"))
+      continue;
+    setting.clear();
+    appendLower(setting, TagInfos[tag.tag].name);
+    if (!TBLOCK::BlockCompareStr(name, "style")) {
+      addTagParam(setting, name, value, out);
+      continue;
+    }
+    setting += ".style";
+    const size_t prefix = setting.size();
+    StyleCursor style(value);
+    TBLOCK prop, propValue;
+    for (GetFirstStyleProp(style, prop, propValue);; GetNextStyleProp(style, prop, propValue)) {
+      if (!prop.empty() && !isListed(prop, kCommonProps) && !propValue.empty() && !holds(prop, "mso-") &&
+          !holds(propValue, "image") && !holds(propValue, "mailto:") && !holds(propValue, "cid:")) {
+        addTagParam(setting, prop, propValue, out);
+        setting.resize(prefix);
+      }
+      if (style.empty()) break;
+    }
+  }
+}
+
 }  // namespace
 
 void THTMLCONTEXT::addTag(const THITEM& tag) {
@@ -204,51 +247,8 @@ void THTMLCONTEXT::writePatterns(HtmlPatterns& out) const {
     if (!(item.flags & hifHidden)) writer.add(item);
 }
 
-void THTMLCONTEXT::addTagParams(const THITEM& tag) {
-  if (tag.tag == htUnknown || tag.tag == htPrefixed || tag.tag == htExtension || tag.tag == htCf) return;
-  const auto begins = [](TBLOCK b, std::string_view prefix) {
-    return TBLOCK::EqualFolded(b.first(static_cast<uint32_t>(prefix.size())), toBlock(prefix));
-  };
-  const auto holds = [](TBLOCK b, const char* part) { return TBLOCK::BlockContainsStr(b, part); };
-  const std::string_view tagName = TagInfos[tag.tag].name;
-  STR& setting = patternSegment;
-  for (const auto& [name, value] : tag.params) {
-    if (!name.all(bitAlpha) || begins(name, "on") || begins(name, "xmlns") || isListed(name, kCommonParams) ||
-        value.empty() || std::ranges::any_of(value, isSlash) || begins(value, "mailto:") ||
-        begins(value, "cid:"))
-      continue;
-    const bool isStyle = TBLOCK::BlockCompareStr(name, "style");
-    if (isStyle) {
-      auto noted = knownStyles.get(value.trimmed()).tags[static_cast<uint32_t>(tag.tag)];
-      if (noted) continue;
-      noted = true;
-    }
-    setting.clear();
-    appendLower(setting, tagName);
-    if (!isStyle) {
-      addTagParamValue(setting, name, value);
-      continue;
-    }
-    setting += ".style";
-    const size_t prefix = setting.size();
-    StyleCursor style(value);
-    TBLOCK prop, propValue;
-    for (GetFirstStyleProp(style, prop, propValue);; GetNextStyleProp(style, prop, propValue)) {
-      if (!prop.empty() && !isListed(prop, kCommonProps) && !propValue.empty() && !holds(prop, "mso-") &&
-          !holds(propValue, "image") && !holds(propValue, "mailto:") && !holds(propValue, "cid:")) {
-        addTagParamValue(setting, prop, propValue);
-        setting.resize(prefix);
-      }
-      if (style.empty()) break;
-    }
-  }
-}
-
-void THTMLCONTEXT::addTagParamValue(STR& prefix, TBLOCK name, TBLOCK value) {
-  prefix += '.';
-  TBLOCK::AppendBlockToStr(name, prefix);
-  prefix += '=';
-  TBLOCK::AppendBlockToStr(value, prefix);
-  if (tagParams.findKey(prefix.block()) >= 0) return;
-  tagParams.insert(tagParamValues.append(prefix).block(), 0);
+void THTMLCONTEXT::listTagParams(STRVECT& out) const {
+  std::unordered_set<std::string_view, SecretHash> read;  // most tags stand in a body many times
+  for (const THITEM& item : items)
+    if (item.kind == hikOpen && read.insert(item.text.view()).second) addTagParams(item, out);
 }

@@ -45,8 +45,10 @@ TEST_F(TagPatterns, TagsAndTheirSettings) {
   parse(
       "<font face=Arial size=2><font size=2 FACE=Arial href=a onclick=b color=a/b><zz><zz\na>"
       "<span style='color: red; width: 10px; mso-line-height: 1;;float:left'>");
-  EXPECT_THAT(context.tagParamValues, ElementsAre("font.face=Arial", "font.size=2", "font.FACE=Arial",
-                                                  "span.style.color=red", "span.style.float=left"));
+  STRVECT params;
+  context.listTagParams(params);
+  EXPECT_THAT(params, ElementsAre("font.face=Arial", "font.size=2", "font.FACE=Arial", "span.style.color=red",
+                                  "span.style.float=left"));
   EXPECT_EQ(context.tags.count(), 4u);
   EXPECT_EQ(context.tags[2].view(), "<zz a>");
 }

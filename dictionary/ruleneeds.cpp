@@ -20,6 +20,10 @@ struct Condition {
 constexpr TQEXPR::Function partFunctions[] = {TQEXPR::fnNone, TQEXPR::fnBefat, TQEXPR::fnAftat,
                                               TQEXPR::fnUniq, TQEXPR::fnHost,  TQEXPR::fnDomain};
 
+// Fields that take long to work out: they aren't asked before what stands in front of them in a rule holds.
+constexpr int costlyFields[] = {regexField("AdnText"), regexField("AdnUrl"),   regexField("Html"),
+                                regexField("LoSeHa"),  regexField("TagParam"), regexField("Unsub")};
+
 constexpr int maxAlternatives = 64;
 Condition neededBy(const TQEXPR* rule, int alternatives);
 
@@ -38,11 +42,12 @@ Condition neededByCriterion(const TQEXPR& criterion) {
 }
 
 Condition neededBy(const TQEXPR* rule, int alternatives) {
-  // Of several criteria that must all hold the first counts that needs something: its field is read anyway.
+  // Of several criteria that must all hold the first counts that needs something.
   Condition needed = neededByCriterion(*rule);
   while (needed.literals.empty() && rule->right && rule->join != '|') {
     rule = rule->right.get();
     needed = neededByCriterion(*rule);
+    if (std::ranges::count(costlyFields, needed.field)) needed = {};
   }
   if (needed.literals.empty() || !rule->right || rule->join != '|') return needed;
   const Condition rest = alternatives ? neededBy(rule->right.get(), alternatives - 1) : Condition{};

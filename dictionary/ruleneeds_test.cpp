@@ -19,6 +19,9 @@ TEST(RuleNeeds, LiteralsWithoutWhichARuleCannotHold) {
       {"((Subject=cheap)|(subject=best))+(From=x)", 2},
       {"(@X-A=cheap)|(@x-a=best)", 2},
       {"(domain(Url)=example)", 1},
+      {"(From=x)+(TagParam=font)+(Subject=cheap)", 1},
+      {"(TagParam=font)", 1},
+      {"(From=x)+(TagParam=font)", 0},
       // Other fields, values that must not match, that change or are changed, and texts too short.
       {"(@X-A=cheap)|(@X-B=best)", 0},
       {"(Subject=cheap)|(From=best)", 0},

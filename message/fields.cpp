@@ -209,7 +209,7 @@ constexpr struct {
     {"ImgSize", FACT(attachments.imgSize)},
     {"BadTag", READER(tableKeys(message.htmlContext.badTags, out))},
     {"AdnFilename", FACT(attachments.adnFilename)},
-    {"TagParam", FACT(htmlContext.tagParamValues)},
+    {"TagParam", FACT(tagParams())},
     {"AdnTagParam", FACT(adnTagParam())},
     {"AdnSubject", FACT(shapes.adnSubject)},
     {"Ole", FACT(header.hdrMimeOle)},

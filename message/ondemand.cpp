@@ -59,8 +59,12 @@ const STR& TQXMSG::adnHtml() const {
       [this](STR& out) { getAdnFromBlock(regexField("AdnHtml"), html().tags.block(), out); });
 }
 
+const STRVECT& TQXMSG::tagParams() const {
+  return onDemand_.tagParams.get([this](STRVECT& out) { htmlContext.listTagParams(out); });
+}
+
 const STR& TQXMSG::adnTagParam() const {
-  return onDemand_.adnTagParam.get([this](STR& out) { joinTagParams(htmlContext.tagParamValues, out); });
+  return onDemand_.adnTagParam.get([this](STR& out) { joinTagParams(tagParams(), out); });
 }
 
 const STR& TQXMSG::adnText() const {

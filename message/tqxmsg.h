@@ -73,6 +73,7 @@ struct TQXMSG {
   // Worked out when first asked for (ondemand.cpp).
   const HtmlPatterns& html() const;  // "Html", "Table"
   const STR& adnHtml() const;
+  const STRVECT& tagParams() const;
   const STR& adnTagParam() const;
   const STR& adnText() const;
   const STR& adnLines() const;
@@ -124,6 +125,7 @@ struct TQXMSG {
  private:
   struct OnDemand {
     Lazy<HtmlPatterns> html;
+    Lazy<STRVECT> tagParams;
     Lazy<STR> adnHtml, adnTagParam, adnText, adnLines, alphaAlias, fingerprint;
     Lazy<TBLOCKVECT> senderEchoes;
     Lazy<UrlFacts> urls;
