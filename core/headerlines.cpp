@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "core/rawtext.h"
+#include "core/runs.h"
 #include "core/tblock.h"
 #include "core/tblockvect.h"
 
@@ -160,15 +161,25 @@ uint32_t TBLOCK::HeaderToBlocks(TBLOCK& text, TBLOCKVECT& lines, bool unfold) {
 }
 
 const uint8_t* TBLOCK::BlockFindBoundary(TBLOCK text, TBLOCK boundary) {
+  constexpr auto isLineEnd = [](uint8_t c) { return c == '\n' || c == '\r'; };
   if (boundary.empty()) return nullptr;
-  for (TBLOCK rest = text.from(2);; rest.advance(1)) {
-    const void* const found = memmem(rest.ptr, rest.len, boundary.ptr, boundary.len);
-    if (!found) return nullptr;
+  uint8_t mark[64] = {'-', '-'};  // how the line begins
+  const TBLOCK start = boundary.first(sizeof mark - 2);
+  std::ranges::copy(start, mark + 2);
+
+  for (TBLOCK rest = text; !rest.empty();) {
+    const void* const found = memmem(rest.ptr, rest.len, mark, start.len + 2);
+    if (!found) break;
     rest = between(static_cast<const uint8_t*>(found), rest.end());
-    const uint8_t* const line = rest.ptr - 2;
-    const bool isStart = line == text.ptr || line[-1] == '\n' || line[-1] == '\r';
-    if (isStart && line[0] == '-' && line[1] == '-' && endsBoundary(rest.from(boundary.len))) return line;
+    const TBLOCK line = rest.from(2);
+    if ((rest.ptr == text.ptr || isLineEnd(rest.ptr[-1])) && line.view().starts_with(boundary.view()) &&
+        endsBoundary(line.from(boundary.len)))
+      return rest.ptr;
+    // Each line is found once, however hostile the text.
+    cutBefore(rest, isLineEnd);
+    rest.advance(1);
   }
+  return nullptr;
 }
 
 int TBLOCK::BlockFindNextPart(TBLOCK& rest, TBLOCK& part, TBLOCK boundary) {

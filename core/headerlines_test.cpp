@@ -102,6 +102,7 @@ TEST(Boundary, Find) {
       {" --b\nx--b\n-b\n", "b", -1},
       {"--\n", "", -1},
       {"x\r--b--\t\r", "b", 2},
+      {"-\n---\n-----\n", "---", 6},
       {"", "b", -1},
   };
   for (const auto& c : cases) {
