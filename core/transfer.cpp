@@ -57,7 +57,7 @@ void quoteName(BLOCK& out, uint32_t start, bool isQuoted) {
   out.add(quote);
 }
 
-enum class Use { byPrograms, byPeople, asAddresses };
+enum class Use { byPrograms, byPeople, asFileName, asAddresses };
 
 // Takes from characters beyond ASCII what would part a list of addresses, or hide one, once they are
 // converted.
@@ -180,6 +180,10 @@ TBLOCK DecodeInlineCharset(TBLOCK text, TCharset& cs, BLOCK& out) {
 
 TBLOCK DecodeHeaderText(TBLOCK text, TCharset& cs, BLOCK& out) {
   return decodeWords(text, cs, out, Use::byPeople);
+}
+
+TBLOCK DecodeFileName(TBLOCK text, TCharset& cs, BLOCK& out) {
+  return decodeWords(text, cs, out, Use::asFileName);
 }
 
 TBLOCK DecodeAddressText(TBLOCK text, TCharset& cs, BLOCK& out) {

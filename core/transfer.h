@@ -20,6 +20,9 @@ TBLOCK DecodeInlineCharset(TBLOCK text, TCharset& cs, BLOCK& out);
 // The same for texts that people read, such as the Subject: there "_" in a Q word stands for a blank.
 TBLOCK DecodeHeaderText(TBLOCK text, TCharset& cs, BLOCK& out);
 
+// The same for names of files, whose characters stay in their order.
+TBLOCK DecodeFileName(TBLOCK text, TCharset& cs, BLOCK& out);
+
 // The same for senders and recipients: a decoded name with commas or quotes in it stands in quotes, so that
 // it parts no list and hides no address.
 TBLOCK DecodeAddressText(TBLOCK text, TCharset& cs, BLOCK& out);

@@ -15,7 +15,7 @@ constexpr const char* kMediaTypes[] = {"text", "multipart", "image", "applicatio
 bool isField(TBLOCK line) {
   // What mailbox files and filters add often has no colon.
   if (line.view().starts_with("From ") || line.view().starts_with("X-")) return true;
-  const TBLOCK name = cutBefore(line, [](uint8_t c) { return c <= ' ' || c == ':' || c > '~'; });
+  const TBLOCK name = cutBefore(line, [](uint8_t c) { return (c && c <= ' ') || c == ':' || c > '~'; });
   line = line.leftTrimmed();
   return !name.empty() && BitChars[name.front()] & bitAlpha && line.view().starts_with(':') &&
          !line.view().starts_with("://");
@@ -48,6 +48,8 @@ void BLOCKPART::parseHeader(TBLOCK text) {
   if (bodyLines) flags |= pfHeaderAnomaly;
   headerCopy.add(head);
   header = headerCopy.block();
+  if (header.find(0) >= 0)  // mail hosts and programs drop it
+    header = TBLOCK::between(header.ptr, std::remove(headerCopy.data(), writable(header.end()), 0));
   TBLOCK::BlockParseHeader(header, headerLines, true);
   body = partText.from(head.len);
   bodyLength = body.len;

@@ -82,6 +82,12 @@ TEST(ContentFields, ReadsParametersLeniently) {
   }
 }
 
+TEST(ContentFields, MayHaveNuls) {
+  TestMail mail(std::string("Content-T\0ype: text/ht\0ml\0\r\n\r\nx", 31));
+  EXPECT_EQ(mail->mimeType.view(), "text/html");
+  EXPECT_EQ(mail->body.view(), "x");
+}
+
 TEST(ContentFields, TextBehindTheHeaderNeedsNoEmptyLine) {
   const struct {
     const char *text, *body;

@@ -107,7 +107,7 @@ void BLOCKPART::parsePart() {
 void BLOCKPART::findFileName() {
   if (const TBLOCK given = filenameParam.empty() ? nameParam : filenameParam; !given.empty()) {
     TCharset wordCharset;
-    fileName = DecodeInlineCharset(given, wordCharset, fileNameBuffer);
+    fileName = DecodeFileName(given, wordCharset, fileNameBuffer);
     if (message->flags & pfUnquotedName && TBLOCK::BlockUnquote(fileName)) message->flags &= ~pfUnquotedName;
   }
   TBLOCK name;

@@ -105,6 +105,8 @@ TEST(FileName, IsDecodedAndUnquoted) {
       {"Content-Type: x; name=\"a.exe. .\"", "", "a.exe", "exe"},
       {"Content-Type: x; name=\"a.exe.::$data\"", "", "a.exe", "exe"},
       {"Content-Type: x; name=\"=?utf-8?q?a=E2=80=AEfdp.exe=E2=80=AC?=\"", "", "afdp.exe", "exe"},
+      {"Content-Disposition: filename=\"=?utf-8?q?a_b.exe_?=\"", "", "a b.exe", "exe"},
+      {"Content-Type: x; name=\"a.e\xE2\x80\x8Bxe\"", "", "a.exe", "exe"},
       {"A: b", "begin 648 x\r\n", "", ""},
       {"A: b", "begin  64 x\r\n", "", ""},
       {"A: b", "begin 6", "", ""},
