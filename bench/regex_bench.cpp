@@ -11,10 +11,25 @@
 #include <vector>
 
 #include "bench/messages.h"
-#include "regex/patterns_in_use.h"
+#include "office/patterns.h"
+#include "pdf/patterns.h"
 #include "regex/zb_regex.h"
 
 namespace {
+
+const std::vector<std::string> headerPatterns = {
+#define HARD_CODED_REGEX(name, pattern) pattern,
+#include "regex/hardcoded_regexes.inc"
+#undef HARD_CODED_REGEX
+};
+
+// Those of the analysers of documents.
+const std::vector<std::string> documentPatterns = [] {
+  std::vector<std::string> texts;
+  for (const PatternTable* table : {&pdf_patterns(), &office_patterns()})
+    for (size_t i = 0; i < table->size(); ++i) texts.push_back((*table)[i].text());
+  return texts;
+}();
 
 struct Texts {
   std::vector<std::string> lines;  // header fields without their names
@@ -97,16 +112,13 @@ void printSum(const char* what, const Sum& sum) {
 }
 
 void compileAll() {
-  const auto compile = [](const auto& patterns) {
-    for (const char* pattern : patterns) {
+  for (const auto* patterns : {&headerPatterns, &documentPatterns}) {
+    for (const std::string& pattern : *patterns) {
       zb_regex* re = zb_regalloc();
-      zb_regcomp(re, pattern, 0);
+      zb_regcomp(re, pattern.c_str(), 0);
       zb_regfree(re);
     }
-  };
-  compile(header_patterns);
-  compile(pdf_patterns);
-  compile(office_patterns);
+  }
 }
 
 }  // namespace
@@ -117,13 +129,11 @@ int main(int argc, char** argv) {
   std::printf("%zu header lines, %zu bodies; milliseconds\n", texts.lines.size(), texts.bodies.size());
   std::printf("%-7s %8s %8s %8s  %5s %5s  %6s\n", "", "own", "pcre2", "jit", "/plain", "/jit", "matched");
   Sum lines, bodies;
-  for (const char* pattern : header_patterns) compare("lines", pattern, texts.lines, lines);
-  for (const char* pattern : header_patterns) compare("bodies", pattern, texts.bodies, bodies);
-  for (const char* pattern : pdf_patterns) compare("bodies", pattern, texts.bodies, bodies);
-  for (const char* pattern : office_patterns) compare("bodies", pattern, texts.bodies, bodies);
+  for (const std::string& pattern : headerPatterns) compare("lines", pattern.c_str(), texts.lines, lines);
+  for (const auto* patterns : {&headerPatterns, &documentPatterns})
+    for (const std::string& pattern : *patterns) compare("bodies", pattern.c_str(), texts.bodies, bodies);
   printSum("lines", lines);
   printSum("bodies", bodies);
-  std::printf("%zu patterns compiled in %.0f us\n",
-              std::size(header_patterns) + std::size(pdf_patterns) + std::size(office_patterns),
+  std::printf("%zu patterns compiled in %.0f us\n", headerPatterns.size() + documentPatterns.size(),
               fastestOf(3, compileAll) * 1e6);
 }

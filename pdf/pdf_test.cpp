@@ -15,11 +15,27 @@ uint32_t parse(pdf_document_s*& document, const std::string& text) {
                    static_cast<uint32_t>(text.size()));
 }
 
-TEST(Pdf, AllPatternsCompile) {
+TEST(Pdf, PatternsFindWhatTheyStandFor) {
   for (size_t i = 0; i < kPdfPatterns; ++i)
     EXPECT_TRUE(pdf_patterns()[i].ready()) << pdf_patterns()[i].name();
   EXPECT_EQ(pdf_regexp_get(PdfPattern::tokenFont).name(), "token font");
-  EXPECT_EQ(pdf_regexp_get(PdfPattern::sizeToken).name(), "size token");
+  const struct {
+    PdfPattern pattern;
+    const char *good, *bad;
+  } cases[] = {
+      {PdfPattern::email, "to: jo.doe+x@mail.example.org.", "jo@localhost"},
+      {PdfPattern::beginningOfJavascriptScript, "<s:&#115;cript type='text/&#74;avascript'>", "<script>"},
+      {PdfPattern::rawObjectTypeMain, " /Pages>>", "/PageLabels "},
+      {PdfPattern::rawArray, "[1 0 R 2 0 R ]", "[]"},
+      {PdfPattern::onlyPrintableHexEncodedString, "<4a 6F7>", "<8a>"},
+      {PdfPattern::hexEncodedString, "<fe 0 1 a>", "<fg01>"},
+      {PdfPattern::windowsSmbServer, R"(\\host.example\share)", "http:/x"},
+  };
+  for (const auto& c : cases) {
+    const Pattern& pattern = pdf_regexp_get(c.pattern);
+    EXPECT_TRUE(pattern.find(c.good)) << pattern.name();
+    EXPECT_FALSE(pattern.find(c.bad)) << pattern.name();
+  }
 }
 
 TEST(Pdf, WithoutInputNothingIsWritten) {

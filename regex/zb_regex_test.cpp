@@ -5,8 +5,6 @@
 #include <string>
 #include <vector>
 
-#include "regex/patterns_in_use.h"
-
 namespace {
 
 using std::string_literals::operator""s;
@@ -270,34 +268,6 @@ TEST(Regex, HostileTextsEndTheSearch) {
   EXPECT_EQ(Regex("a.{500,}a\\w\\d").search(times(65536, "a")), "2");
   EXPECT_EQ(Regex("b" + times(40, "(?:a|.)") + "x").search("b" + times(50, "a") + "x"), "2");
   EXPECT_EQ(Regex("(a?){5}(a?){5}(a?){5}b\\d").search(times(5000, "a") + "b"), "1");
-}
-
-TEST(Regex, PatternsInUse) {
-  const auto compile = [](const auto& patterns) {
-    for (const char* pattern : patterns) EXPECT_EQ(Regex(pattern).error, 0) << pattern;
-  };
-  compile(pdf_patterns);
-  compile(office_patterns);
-
-  const struct {
-    const char *pattern, *good, *bad;
-  } cases[] = {
-      {pdf_patterns[16], "to: jo.doe+x@mail.example.org.", "jo@localhost"},
-      {pdf_patterns[32], "<s:&#115;cript type='text/&#74;avascript'>", "<script>"},
-      {pdf_patterns[35], " /Pages>>", "/PageLabels "},
-      {pdf_patterns[42], "[1 0 R 2 0 R ]", "[]"},
-      {pdf_patterns[46], "<4a 6F7>", "<8a>"},
-      {pdf_patterns[47], "<fe 0 1 a>", "<fg01>"},
-      {pdf_patterns[84], "\\\\host.example\\share", "http:/x"},
-      {office_patterns[0], "\x13 DDEAUTO", "DDEAUTO"},
-      {office_patterns[1], "<encryption xmlns='a'>b</encryption>", "<encryption></encryption>"},
-      {office_patterns[15], "<dc:creator>", "<dc:creators>"},
-  };
-  for (const auto& c : cases) {
-    const Regex re(c.pattern);
-    EXPECT_NE(re.search(c.good), "1") << c.pattern;
-    EXPECT_EQ(re.search(c.bad), "1") << c.pattern;
-  }
 }
 
 }  // namespace

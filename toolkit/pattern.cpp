@@ -27,23 +27,19 @@ std::optional<std::string> literalOf(std::string_view pattern) {
 
 }  // namespace
 
-Pattern::Pattern(std::string_view name, std::string_view pattern) : name_(name) {
-  const auto literal = literalOf(pattern);
-  literal_ = literal.has_value();
-  pattern_ = literal_ ? *literal : pattern;
-  if (!literal_) {
-    compile_pattern(compiled_, pattern_);
-  }
+Pattern::Pattern(std::string_view name, std::string_view pattern)
+    : name_(name), text_(pattern), literal_(literalOf(pattern)) {
+  if (!literal_) compile_pattern(compiled_, text_);
 }
 
 std::optional<Pattern::Match> Pattern::find(std::string_view text) const {
   uses_.fetch_add(1, std::memory_order_relaxed);
   Match match;
   if (literal_) {
-    const size_t at = text.find(pattern_);
+    const size_t at = text.find(*literal_);
     if (at == text.npos) return {};
-    match.whole = text.substr(at, pattern_.size());
-    match.end = at + pattern_.size();
+    match.whole = text.substr(at, literal_->size());
+    match.end = at + literal_->size();
     return match;
   }
   text = text.substr(0, INT32_MAX);  // the engine's places have 32 bits
@@ -76,7 +72,7 @@ std::vector<std::string_view> Pattern::findAll(std::string_view text, size_t gro
 void Pattern::print(Dump& out, std::string_view text, const std::optional<Match>& match) const {
   out.text(false, "input buffer: ");
   out.printable(text);
-  out.line(false, "regexp: %s", pattern_.c_str());
+  out.line(false, "regexp: %s", text_.c_str());
   if (!match) out.line(false, "no match");
   const size_t groups = literal_ ? 0 : std::min<size_t>(compiled_.group_count - 1, Match().groups.size());
   for (size_t i = 0; match && i <= groups; ++i) {

@@ -38,6 +38,7 @@ class Pattern {
   // False when the pattern doesn't compile; then it matches nothing.
   bool ready() const { return literal_ || compiled_.compiled; }
   const std::string& name() const { return name_; }
+  const std::string& text() const { return text_; }
 
   // The first match; none also when the engine gave the search up.
   std::optional<Match> find(std::string_view text) const;
@@ -52,9 +53,8 @@ class Pattern {
   uint32_t uses() const { return uses_.load(std::memory_order_relaxed); }
 
  private:
-  std::string name_;
-  std::string pattern_;  // of a literal, the bytes to look for
-  bool literal_;
+  std::string name_, text_;
+  std::optional<std::string> literal_;  // the bytes that it stands for, without any operator
   zb_regex compiled_;
   mutable std::atomic<uint32_t> uses_{0};
 };
