@@ -1,7 +1,7 @@
 // Boundaries that the mail program which the message names would not have written.
 #include "checks/checks.h"
 #include "core/compare.h"
-#include "shapes/domainname.h"
+#include "core/domainname.h"
 
 namespace {
 

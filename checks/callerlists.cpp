@@ -4,7 +4,7 @@
 
 #include "checks/checks.h"
 #include "core/compare.h"
-#include "shapes/domainname.h"
+#include "core/domainname.h"
 
 namespace {
 

@@ -4,8 +4,8 @@
 #include <ctime>
 
 #include "checks/checks.h"
+#include "core/domainname.h"
 #include "core/enclosed.h"
-#include "shapes/domainname.h"
 
 namespace {
 

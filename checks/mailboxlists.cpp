@@ -6,7 +6,7 @@
 #include <set>
 
 #include "checks/checks.h"
-#include "shapes/domainname.h"
+#include "core/domainname.h"
 
 const char* mailboxFolder = "/etc/fenmor/Mail";
 

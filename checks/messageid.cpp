@@ -7,8 +7,8 @@
 #include "checks/checks.h"
 #include "core/ascii.h"
 #include "core/compare.h"
+#include "core/domainname.h"
 #include "regex/regex.h"
-#include "shapes/domainname.h"
 
 namespace {
 

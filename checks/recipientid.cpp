@@ -1,6 +1,6 @@
 // Message-IDs in which the recipient's address is hidden, so that a bounce tells who got the message.
 #include "checks/messageid.h"
-#include "shapes/domainname.h"
+#include "core/domainname.h"
 
 namespace {
 

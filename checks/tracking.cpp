@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "core/compare.h"
+#include "core/domainname.h"
 #include "core/scanlimits.h"
-#include "shapes/domainname.h"
 
 namespace {
 

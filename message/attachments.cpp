@@ -3,6 +3,7 @@
 #include <memory>
 
 #include "core/compare.h"
+#include "core/enclosed.h"
 #include "core/md5.h"
 #include "dictionary/regexfields.h"
 #include "fingerprints/archiveddocuments.h"
@@ -34,13 +35,6 @@ bool isOfficeArchive(const BLOCKPART& part) {
   return part.fileKind == fkZip && std::ranges::any_of(kOfficeArchives, [&](std::string_view end) {
            return EndsWith(part.fileName, end);
          });
-}
-
-// A content id without its angle brackets.
-TBLOCK contentKey(TBLOCK id) {
-  const TBLOCK trimmed = id.trimmed();
-  const bool enclosed = trimmed.len > 1 && trimmed.front() == '<' && trimmed.back() == '>';
-  return enclosed ? trimmed.from(1).first(trimmed.len - 2).trimmed() : id;
 }
 
 void addFilled(const STR& text, STRVECT& list) {
@@ -151,7 +145,7 @@ void parseAttachments(const TQXMSG& message, AttachmentFacts& attachments) {
       examineAttachment(message, *part, budget, attachments);
     }
 
-    const TBLOCK id = contentKey(part->contentId);
+    const TBLOCK id = Unenclosed(part->contentId, '<', '>');
     if (!part->contentId.empty()) attachments.cid.insert(id, 0);
     if (part->imageKind && !isBackground(id)) addImageSize(*part, attachments);
     if (part->contentKind != pcMultipart) {

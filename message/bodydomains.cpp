@@ -1,7 +1,7 @@
 // The domains that a message has to do with: of its attachments' links, of its addresses and of its envelope.
+#include "core/domainname.h"
 #include "core/md5.h"
 #include "message/stages.h"
-#include "shapes/domainname.h"
 
 namespace {
 

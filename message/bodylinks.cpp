@@ -2,8 +2,8 @@
 #include <arpa/inet.h>
 
 #include "core/compare.h"
+#include "core/domainname.h"
 #include "message/stages.h"
-#include "shapes/domainname.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
 // The facts of a message by the numbers of their fields, as rules ask for them.
 #include <algorithm>
 
+#include "core/domainname.h"
 #include "core/runs.h"
 #include "dictionary/regexfields.h"
 #include "message/tqxmsg.h"
-#include "shapes/domainname.h"
 
 namespace {
 

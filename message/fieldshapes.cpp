@@ -3,12 +3,12 @@
 #include <algorithm>
 
 #include "core/compare.h"
+#include "core/domainname.h"
 #include "core/scanlimits.h"
 #include "dictionary/regexfields.h"
 #include "message/stages.h"
 #include "shapes/alphatemplate.h"
 #include "shapes/blockshape.h"
-#include "shapes/domainname.h"
 #include "shapes/emailpattern.h"
 #include "shapes/emailscheme.h"
 

@@ -1,12 +1,12 @@
 // The way of a message: its relays, their dates, and whether one of them gave it its Message-ID.
 #include <ctime>
 
+#include "core/domainname.h"
 #include "core/enclosed.h"
 #include "core/runs.h"
 #include "core/scanlimits.h"
 #include "core/words.h"
 #include "message/stages.h"
-#include "shapes/domainname.h"
 
 namespace {
 

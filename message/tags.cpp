@@ -4,10 +4,10 @@
 #include <ctime>
 
 #include "core/compare.h"
+#include "core/domainname.h"
 #include "core/runs.h"
 #include "core/scanlimits.h"
 #include "message/stages.h"
-#include "shapes/domainname.h"
 
 namespace {
 

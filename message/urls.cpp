@@ -3,11 +3,11 @@
 
 #include "content/urlmask.h"
 #include "core/compare.h"
+#include "core/domainname.h"
 #include "core/runs.h"
 #include "message/domaintable.h"
 #include "message/stages.h"
 #include "shapes/blockshape.h"
-#include "shapes/domainname.h"
 #include "shapes/patternletter.h"
 #include "shapes/urlforms.h"
 

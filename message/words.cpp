@@ -5,9 +5,9 @@
 #include <vector>
 
 #include "content/wordkind.h"
+#include "core/domainname.h"
 #include "core/scanlimits.h"
 #include "message/stages.h"
-#include "shapes/domainname.h"
 #include "shapes/patternletter.h"
 
 namespace {

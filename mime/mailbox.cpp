@@ -4,17 +4,13 @@
 
 #include "content/url.h"
 #include "core/byteset.h"
+#include "core/domainname.h"
 #include "core/runs.h"
 #include "core/words.h"
 
 namespace {
 
 constexpr uint32_t kMaxWords = 100;
-
-TBLOCK localPart(const TMAILBOX& box) {
-  TBLOCK address = box.address;
-  return TBLOCK::BlockBeforeChar(address, '@');
-}
 
 bool isLower(TBLOCK b) {
   return std::all_of(b.begin(), b.end(), [](uint8_t c) { return TBLOCK::LowerConvTable[c] == c; });
@@ -258,7 +254,7 @@ TMAILBOX ParseMailBox(TBLOCK text, const HSTUFF* dico) {
 }
 
 int ParseRecipientScheme(const TMAILBOX& box) {
-  TBLOCK local = localPart(box);
+  TBLOCK local = UserOf(box.address);
   if (TBLOCK::EqualFolded(box.name, local)) return 0;
   while (!local.empty() && BitChars[local.back()] & (bitDot | bitDigit | bitDash)) --local.len;
   if (local.len < 2 || box.name.empty() || TBLOCK::FindFolded(box.name, box.address) >= 0) return 0;
@@ -283,7 +279,7 @@ void SetMailboxAdn(TMAILBOX& box) {
     if (n < 30) box.adn[n++] = letter;
   };
   if (!box.name.empty()) {
-    const TBLOCK local = localPart(box);
+    const TBLOCK local = UserOf(box.address);
     if (box.flags & TMAILBOX::quotedName) add('q');
     if (TBLOCK::IsBlockPrefixedByStr(box.name, "undisclosed-recipients:")) {
       add('u');

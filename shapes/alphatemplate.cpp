@@ -6,10 +6,10 @@
 
 #include "content/url.h"
 #include "content/wordkind.h"
+#include "core/domainname.h"
 #include "core/runs.h"
 #include "core/scanlimits.h"
 #include "mime/maildate.h"
-#include "shapes/domainname.h"
 #include "shapes/trigrams.h"
 
 namespace {

@@ -6,12 +6,12 @@
 
 #include "core/ascii.h"
 #include "core/compare.h"
+#include "core/domainname.h"
 #include "core/hashfile.h"
 #include "core/runs.h"
 #include "core/scanlimits.h"
 #include "core/str.h"
 #include "core/tblockvect.h"
-#include "shapes/domainname.h"
 #include "shapes/trigrams.h"
 
 namespace {
