@@ -16,9 +16,7 @@ constexpr std::string_view kUrlProtocols[] = {"http"sv, "https"sv, "ftp"sv,     
                                               "file"sv, "cid"sv,   "javascript"sv, "tel"sv};
 constexpr uint32_t kLongestProtocol = 10;
 
-bool isQueryStart(uint8_t c) {
-  return c == '?' || c == '#';
-}
+constexpr auto isQueryStart = [](uint8_t c) { return c == '?' || c == '#'; };
 
 TBLOCK afterLast(TBLOCK text, std::string_view marks) {
   const size_t last = text.view().find_last_of(marks);

@@ -107,6 +107,9 @@ TEST(FileName, IsDecodedAndUnquoted) {
       {"Content-Type: x; name=\"=?utf-8?q?a=E2=80=AEfdp.exe=E2=80=AC?=\"", "", "afdp.exe", "exe"},
       {"Content-Disposition: filename=\"=?utf-8?q?a_b.exe_?=\"", "", "a b.exe", "exe"},
       {"Content-Type: x; name=\"a.e\xE2\x80\x8Bxe\"", "", "a.exe", "exe"},
+      {"Content-Type: x; name=\"\xC3\xA9.\xE2\x80\xAE"
+       "exe\"",
+       "", "\xE9.exe", "exe"},
       {"A: b", "begin 648 x\r\n", "", ""},
       {"A: b", "begin  64 x\r\n", "", ""},
       {"A: b", "begin 6", "", ""},
