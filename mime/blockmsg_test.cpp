@@ -34,7 +34,7 @@ TEST(BlockMsg, ChoosesTheMainParts) {
        "1\r\n\r\n2", ""},
       {"plain texts beside HTML",
        multipart("mixed", part(plain, "1") + part(html, "2") + part(plain + attached, "3") + part(html, "4")),
-       "1", "1\r\n\r\n2\r\n\r\n4"},
+       "", "1\r\n\r\n2\r\n\r\n4"},
       {"texts in an alternative",
        multipart("alternative",
                  part(plain, "1") + part("Content-Type: multipart/mixed; boundary=c",
@@ -48,7 +48,7 @@ TEST(BlockMsg, ChoosesTheMainParts) {
       {"attachments only for want of others",
        multipart("alternative", part(html, "1") + part(html + attached, "2") + part(plain + attached, "3")),
        "3", "1"},
-      {"related parts without a page", multipart("related", part(plain, "1") + part(html, "2")), "1",
+      {"related parts without a page", multipart("related", part(plain, "1") + part(html, "2")), "",
        "1\r\n\r\n2"},
       {"an encoded blank",
        multipart("mixed", part(plain + "\r\nContent-Transfer-Encoding: base64", "DQo=") + part(plain, "1")),
@@ -80,11 +80,10 @@ TEST(BlockMsg, ChoosesTheMainParts) {
 }
 
 TEST(BlockMsg, JoinsNoMoreThanOneTextMayHold) {
-  const std::string text(kMaxText / 2 + 1, 'x');
-  TestMail mail(
-      multipart("mixed", part(plain, text) + part(plain, text) + part(plain, text) + part(html, "2")));
-  EXPECT_EQ(mail->getTextBlock().len, kMaxText + 4);
-  EXPECT_EQ(mail->getHtmlBlock().len, kMaxText + 13);
+  const std::string text = part(plain, std::string(kMaxText / 2 + 1, 'x'));
+  EXPECT_EQ(TestMail(multipart("mixed", text + text + text))->getTextBlock().len, kMaxText + 4);
+  EXPECT_EQ(TestMail(multipart("mixed", text + text + text + part(html, "2")))->getHtmlBlock().len,
+            kMaxText + 13);
 }
 
 TEST(BlockMsg, ListsAttachments) {

@@ -23,13 +23,14 @@ bool isField(TBLOCK line) {
 
 // Without the text that follows the fields when there is no empty line between them.
 TBLOCK fieldsOf(TBLOCK head) {
-  TBLOCK fields = head;
-  for (TBLOCK rest = head; !rest.empty();) {
+  TBLOCK fields = head, rest = head;
+  uint32_t end = head.len;  // of the last line and its continuations
+  while (!rest.empty()) {
     const void* const lf = memrchr(rest.ptr, '\n', rest.len - 1);
-    const TBLOCK line = lf ? TBLOCK::between(static_cast<const uint8_t*>(lf) + 1, rest.end()) : rest;
+    rest.len = lf ? static_cast<uint32_t>(static_cast<const uint8_t*>(lf) + 1 - rest.ptr) : 0;
+    const TBLOCK line = head.first(end).from(rest.len);
     if (isField(line)) break;
-    rest.len -= line.len;
-    if (line.front() > ' ') fields.len = rest.len;  // neither a field nor the rest of one
+    if (line.front() > ' ') fields.len = end = rest.len;
   }
   return fields;
 }

@@ -98,6 +98,7 @@ TEST(ContentFields, TextBehindTheHeaderNeedsNoEmptyLine) {
       {"A: b\r\r\nC: d\r\r\n\r\r\ne", "e"},
       {"A: b\rC: d\r\re", "e"},
       {"A: b\n\rC: d\n\r\ne", "e"},
+      {"A\r\n : b\r\nC\r\n\r\nd", "C\r\n\r\nd"},
       {"text", "text"},
   };
   for (const auto& c : cases) EXPECT_EQ(TestMail(c.text)->body.view(), c.body) << c.text;

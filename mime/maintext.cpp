@@ -83,9 +83,12 @@ void BLOCKMSG::partLocate() {
   addShown(*this, false, plain);
   const auto page = std::ranges::find_if(shown, isPage);
   if (page != shown.end()) htmlPart = *page;
-  if (!plain.empty()) textPart = plain.front();
   if (htmlPart && shown.size() > 1) join(shown, *htmlPart, joinedPages_, &documents_);
-  if (plain.size() > 1) join(plain, *textPart, joinedTexts_, nullptr);
+  // Plain texts above and below a page belong to it: they are no other form of it.
+  const bool isInPage =
+      htmlPart && !plain.empty() && std::ranges::count_if(shown, std::not_fn(isPage)) == std::ssize(plain);
+  if (!plain.empty() && !isInPage) textPart = plain.front();
+  if (textPart && plain.size() > 1) join(plain, *textPart, joinedTexts_, nullptr);
 
   // For want of these, what else may be meant as the text.
   const auto first = [this](auto&& test) {
@@ -95,8 +98,8 @@ void BLOCKMSG::partLocate() {
   if (!htmlPart)
     htmlPart =
         first([](BLOCKPART* part) { return isPage(part) && trimmedText(part->decodeContent()).empty(); });
-  if (!textPart) textPart = first([](BLOCKPART* part) { return rankByType(part) == trPlain; });
-  if (!textPart) {
+  if (!textPart && !isInPage) textPart = first([](BLOCKPART* part) { return rankByType(part) == trPlain; });
+  if (!textPart && !isInPage) {
     textPart = first([&](const BLOCKPART* part) {
       return isBody(part) && !isPage(part) && (part->contentKind == pcText || part->contentType.empty());
     });
