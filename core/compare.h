@@ -17,6 +17,13 @@ inline bool isSame(TBLOCK a, TBLOCK b) {
   return !a.empty() && TBLOCK::EqualFolded(a, b);
 }
 
+// How many bytes both texts begin with.
+inline uint32_t commonStart(TBLOCK a, TBLOCK b) {
+  constexpr auto& fold = TBLOCK::LowerConvTable;
+  const auto same = [](uint8_t x, uint8_t y) { return fold[x] == fold[y]; };
+  return static_cast<uint32_t>(std::mismatch(a.begin(), a.end(), b.begin(), b.end(), same).first - a.begin());
+}
+
 // A list of texts is any range, or written in braces.
 template <class List = std::initializer_list<const char*>>
 bool isAnyOf(TBLOCK text, const List& list) {

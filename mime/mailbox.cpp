@@ -7,10 +7,9 @@
 #include "core/domainname.h"
 #include "core/runs.h"
 #include "core/words.h"
+#include "mime/namewords.h"
 
 namespace {
-
-constexpr uint32_t kMaxWords = 100;
 
 bool isLower(TBLOCK b) {
   return std::all_of(b.begin(), b.end(), [](uint8_t c) { return TBLOCK::LowerConvTable[c] == c; });
@@ -160,46 +159,19 @@ void splitText(TMAILBOX& box) {
   if (box.address.empty() && box.name.empty()) box.name = address;
 }
 
-// How a word of the name may stand in the local part: at its start, and begun at its end.
-struct Overlap {
-  TBLOCK word;
-  uint64_t atStart;  // common bytes at the start of both
-  uint64_t atEnd;    // bytes of the word's start that end the local part
-};
-
-Overlap overlap(TBLOCK word, TBLOCK local, std::vector<uint32_t>& borders) {
-  const auto& fold = TBLOCK::LowerConvTable;
-  const uint32_t n = std::min(word.len, local.len);
-  const auto same = [&](uint8_t a, uint8_t b) { return fold[a] == fold[b]; };
-  const uint8_t* const differ = std::mismatch(word.begin(), word.begin() + n, local.begin(), same).first;
-
-  // Linear search (Knuth, Morris, Pratt) of the word's first n bytes in the last n of the local part.
-  borders.assign(n, 0);
-  for (uint32_t i = 1, k = 0; i < n; ++i) {
-    while (k && !same(word[i], word[k])) k = borders[k - 1];
-    borders[i] = k += same(word[i], word[k]);
-  }
-  uint32_t end = 0;
-  for (uint8_t c : local.from(local.len - n)) {
-    while (end && !same(c, word[end])) end = borders[end - 1];
-    end += same(c, word[end]);
-  }
-  return {word, static_cast<uint64_t>(differ - word.begin()), end};
-}
-
-int pairScheme(const Overlap& a, const Overlap& b, TBLOCK local) {
+int pairScheme(const NameWord& a, const NameWord& b, TBLOCK local) {
   const uint64_t n = local.len;
-  const uint64_t ab = a.atStart + b.atEnd, ba = b.atStart + a.atEnd;
+  const uint64_t ab = uint64_t{a.begins} + b.ends, ba = uint64_t{b.begins} + a.ends;
   const auto fills = [n](uint64_t sum) { return sum > 3 && sum <= n && n <= sum + 1; };
   if (fills(ab)) return 1;
   if (fills(ba)) return 2;
-  if (b.atStart > 3 && b.atStart == b.word.len) return 3;
-  if (b.atStart > 4) return 4;
-  if (b.atEnd > 3 && b.atEnd == b.word.len) return 5;
-  if (a.atStart && b.atEnd && ab == n) return 6;
-  if (b.atStart && a.atEnd && ba == n) return 7;
-  const uint8_t initials[] = {a.word.front(), b.word.front(), b.word.back()};
-  if (n == 3 && b.word.len > 2 && TBLOCK::EqualFolded(local, {3, initials})) return 8;
+  if (b.begins > 3 && b.begins == b.text.len) return 3;
+  if (b.begins > 4) return 4;
+  if (b.ends > 3 && b.ends == b.text.len) return 5;
+  if (a.begins && b.ends && ab == n) return 6;
+  if (b.begins && a.ends && ba == n) return 7;
+  const uint8_t initials[] = {a.text.front(), b.text.front(), b.text.back()};
+  if (n == 3 && b.text.len > 2 && TBLOCK::EqualFolded(local, {3, initials})) return 8;
   return 0;
 }
 
@@ -254,20 +226,13 @@ TMAILBOX ParseMailBox(TBLOCK text, const HSTUFF* dico) {
 }
 
 int ParseRecipientScheme(const TMAILBOX& box) {
-  TBLOCK local = UserOf(box.address);
-  if (TBLOCK::EqualFolded(box.name, local)) return 0;
-  while (!local.empty() && BitChars[local.back()] & (bitDot | bitDigit | bitDash)) --local.len;
+  if (TBLOCK::EqualFolded(box.name, UserOf(box.address))) return 0;
+  const TBLOCK local = UserWithoutNumber(box.address);
   if (local.len < 2 || box.name.empty() || TBLOCK::FindFolded(box.name, box.address) >= 0) return 0;
 
-  TBLOCKVECT words;
-  TBLOCK::GetBlockWordList(box.name, words, bitDash | bitWordSep, kMaxWords);
-  if (words.count() < 2) return 0;
-  std::vector<uint32_t> borders;
-  std::vector<Overlap> overlaps;
-  overlaps.reserve(words.count());
-  for (TBLOCK word : words) overlaps.push_back(overlap(word, local, borders));
-  for (auto a = overlaps.begin(); a != overlaps.end(); ++a)
-    for (auto b = a + 1; b != overlaps.end(); ++b)
+  const std::vector<NameWord> words = FindNameWords(box.name, local);
+  for (auto a = words.begin(); a != words.end(); ++a)
+    for (auto b = a + 1; b != words.end(); ++b)
       if (const int scheme = pairScheme(*a, *b, local)) return scheme;
   return 0;
 }

@@ -9,9 +9,9 @@
 #include "core/domainname.h"
 #include "core/hashfile.h"
 #include "core/runs.h"
-#include "core/scanlimits.h"
 #include "core/str.h"
 #include "core/tblockvect.h"
+#include "mime/namewords.h"
 #include "shapes/trigrams.h"
 
 namespace {
@@ -25,35 +25,6 @@ constexpr const char* RoleWordList[] = {
     "sales",         "doc",       "admini",  "promo",   "annonce", "emploi",   "publipost",
     "actu",          "quotidien", "hebdo",   "mensuel", "lettre",  "liste",    "client",
     "vente",         "abonn",     "facteur", "reserv",  "diffus",  "result",   "mktg"};
-
-// Without the number behind it.
-TBLOCK trimmedLocalPart(TBLOCK address) {
-  TBLOCK local = UserOf(address);
-  while (!local.empty() && isAny(local.back(), bitDot | bitDigit | bitDash)) --local.len;
-  return local;
-}
-
-// How many bytes both texts begin with.
-uint32_t commonPrefix(TBLOCK a, TBLOCK b) {
-  const auto stop = std::mismatch(a.begin(), a.end(), b.begin(), b.end(),
-                                  [](uint8_t x, uint8_t y) { return fold[x] == fold[y]; });
-  return static_cast<uint32_t>(stop.first - a.begin());
-}
-
-// How many bytes end the text and begin the word, in linear time.
-uint32_t overlap(TBLOCK text, TBLOCK word) {
-  text = text.from(text.len - std::min(text.len, word.len));
-  std::vector<uint32_t> borders(word.len);  // of each prefix of the word
-  const auto extend = [&](uint32_t length, uint8_t c) {
-    if (length == word.len) length = borders[length - 1];
-    while (length && fold[word[length]] != fold[c]) length = borders[length - 1];
-    return length + (fold[word[length]] == fold[c]);
-  };
-  for (uint32_t i = 1; i < word.len; ++i) borders[i] = extend(borders[i - 1], word[i]);
-  uint32_t length = 0;
-  for (const uint8_t c : text) length = extend(length, c);
-  return length;
-}
 
 bool beginsWith(TBLOCK text, TBLOCK start) {
   return TBLOCK::EqualFolded(text.first(start.len), start);
@@ -73,14 +44,6 @@ bool containsInOrder(TBLOCK text, TBLOCK part) {
   }
   return true;
 }
-
-// A word of the name and how much of it begins and ends the local part.
-struct NameWord {
-  NameWord(TBLOCK word, TBLOCK local)
-      : text(word), begins(commonPrefix(word, local)), ends(overlap(local, word)) {}
-  TBLOCK text;
-  uint32_t begins, ends;
-};
 
 // For a local part that begins with one word: 'johnXsmithX' hides the filler X twice.
 int checkFiller(TBLOCK rest, TBLOCK word) {
@@ -126,25 +89,22 @@ STR writeName(std::string_view scheme, const TBLOCKVECT& words) {
 }  // namespace
 
 bool CheckCommonEmail(const TMAILBOX& mailbox) {
-  return beginsWithAny(trimmedLocalPart(mailbox.address), RoleWordList);
+  return beginsWithAny(UserWithoutNumber(mailbox.address), RoleWordList);
 }
 
 int CheckEmailScheme(const TMAILBOX& mailbox) {
   const TBLOCK address = mailbox.address, name = mailbox.name;
   if (address.empty()) return 0;
-  const TBLOCK local = trimmedLocalPart(address);
+  const TBLOCK local = UserWithoutNumber(address);
   const TBLOCK host = address.from(UserOf(address).len + 1);
 
   if (name.all(bitWhiteSpace | bitDigit | bitParenthesis) &&
       std::count_if(name.begin(), name.end(), isDigit) > 8)
     return 1;  // a telephone number
-  if (host.len > 3 && commonPrefix(host, name) == host.len) return 1;
-  if (name.len > 3 && commonPrefix(name, local) == name.len) return 1;
+  if (host.len > 3 && commonStart(host, name) == host.len) return 1;
+  if (name.len > 3 && commonStart(name, local) == name.len) return 1;
 
-  TBLOCKVECT texts;
-  TBLOCK::GetBlockWordList(name, texts, wordSeps, ScanLimits::nameWords);
-  std::vector<NameWord> words;
-  for (const TBLOCK text : texts) words.emplace_back(text, local);
+  const std::vector<NameWord> words = FindNameWords(name, local);
   if (words.size() == 1) {
     const NameWord& word = words.front();
     if (word.begins == local.len || (word.text.len > 3 && std::max(word.begins, word.ends) == word.text.len))
