@@ -53,7 +53,7 @@ bool isOfOtherHour(const _FILETIME& cid, const _FILETIME& boundary, int32_t zone
          own.tm_year == other.tm_year;
 }
 
-Forgery judge(const TQXMSG& message, TBLOCK text, uint32_t& address) {
+Forgery forgeryOf(const TQXMSG& message, TBLOCK text, uint32_t& address) {
   constexpr int64_t second = 10'000'000;
   const TMIMEOLEID& id = message.ids.messageIdValue;
   const TMIMEOLEBOUND& boundary = message.ids.mimeOleBound;
@@ -81,7 +81,7 @@ void checkPartsCid(const TQXMSG& message, Evidence& evidence) {
   for (const BLOCKPART* part : message.msg.parts) {
     const TBLOCK text = Unenclosed(part->contentId, '<', '>');
     if (text.empty()) continue;
-    if (const Forgery found = judge(message, text, address)) {
+    if (const Forgery found = forgeryOf(message, text, address)) {
       evidence.add(300, "Forged cid" + std::to_string(found));
       return;
     }

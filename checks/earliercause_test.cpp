@@ -20,7 +20,7 @@ TEST(EarlierCause, BelongsToTheMessage) {
     checkSpamCause(message, message.evidence);
     EXPECT_EQ(message.causes(), *c.causes ? "$Low forged spamcause (" + std::string(c.causes) + ")" : "");
 
-    message.evidence.restore({});
+    message.evidence.clear();
     message.relays.receivedCount = 0;
     checkSpamCause(message, message.evidence);
     EXPECT_EQ(message.causes(), "$Forged spamcause (150)");

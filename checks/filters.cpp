@@ -130,8 +130,8 @@ void checkWhite(const TQXMSG& message, Evidence& evidence) {
   // Words that stand among others to deceive are no evidence.
   checkKeywordBlockList(message, evidence, "WhiteSubjectWords", subject, 0, false, " in subject");
   if (!message.subjectAntiBayes())
-    checkKeywordBlockList(message, evidence, "NoAntibayesWhitewords", subject, -20, false, " in subject");
-  checkKeywordBlockList(message, evidence, "Whitewords", subject, -20, false, " in subject");
+    checkKeywordBlockList(message, evidence, "NoAntiBayesWhiteWords", subject, -20, false, " in subject");
+  checkKeywordBlockList(message, evidence, "WhiteWords", subject, -20, false, " in subject");
   checkKeywordBlockList(message, evidence, "WhiteWords", words, 0, false, "");
   if (!message.bodyAntiBayes())
     checkKeywordBlockList(message, evidence, "NoAntiBayesWhiteWords", words, 0, false, "");

@@ -15,7 +15,7 @@ bool gradeByRule(const TQXMSG& message, Evidence& evidence, const SectionName& s
                  int32_t status) {
   const std::optional<STR> rule = message.rules.name(section);
   if (!rule) return false;
-  evidence.restore({});
+  evidence.clear();
   evidence.add(points, *rule);
   evidence.spamState = status;
   return true;
@@ -35,7 +35,7 @@ bool checkTransactional(const TQXMSG& message, Evidence& evidence) {
   constexpr int32_t grades = QX_CHECK_TRANSACTIONAL | QX_CHECK_COMMUNITY | QX_CHECK_COMMERCIAL;
   if (!isWanted(message, grades, "Check*")) return false;
   const Scoring before = evidence;
-  evidence.restore({});
+  evidence.clear();
   const bool found = checkWordGroups(message, evidence, "TransactionalWordGroups");
   if (found && isWanted(message, QX_CHECK_TRANSACTIONAL, "CheckTR"))
     evidence.spamState = QX_TRANSACTIONAL;
@@ -53,7 +53,7 @@ bool checkCommunity(const TQXMSG& message, Evidence& evidence) {
   if (!message.rules.run(message.dico->sectionByName("Community"), run)) return false;
   if (isWanted(message, QX_CHECK_COMMUNITY & ~QX_CHECK_NOTICES, "CheckCO") ||
       (run.points == noticePoints && isWanted(message, QX_CHECK_NOTICES, "CheckSN"))) {
-    evidence.restore({});
+    evidence.clear();
     evidence.add(run.points, rule);
     evidence.spamState = QX_COMMUNITY;
   }
@@ -64,7 +64,7 @@ bool checkCommercial(const TQXMSG& message, Evidence& evidence) {
   if (!isWanted(message, QX_CHECK_COMMERCIAL, "CheckCE")) return false;
   if (!message.rules.hold("No-CE")) {
     const Scoring before = evidence;
-    evidence.restore({});
+    evidence.clear();
     bool found = checkWordGroups(message, evidence, "CommercialWordGroups");
     if (found)
       evidence.spamState = QX_COMMERCIAL_MCE;
@@ -82,14 +82,14 @@ bool checkCommercial(const TQXMSG& message, Evidence& evidence) {
 void checkSuspect(const TQXMSG& message, Evidence& evidence) {
   if (!isWanted(message, QX_CHECK_SUSPECT, "CheckSuspect") || message.rules.hold("No-SuspectEmail")) return;
   const Scoring before = evidence;
-  evidence.restore({});
+  evidence.clear();
   scoreKeywords(message, evidence, "SuspectEmail-Group");
   if (evidence.score > 0) scoreKeywords(message, evidence, "LegitEmail-Words");
   if (evidence.score <= 0) {
-    evidence.restore({});
+    evidence.clear();
     checkRuleSection(message, evidence, "SuspectEmail-Regex", false);
   } else if (!checkWordGroups(message, evidence, "SuspectEmailGroups")) {
-    evidence.restore({});
+    evidence.clear();
   }
   if (evidence.score > 0)
     evidence.spamState = QX_SUSPECT;

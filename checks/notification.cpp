@@ -80,7 +80,7 @@ void checkNotification(const TQXMSG& message, Evidence& evidence) {
   if (!message.scan.isOn(QX_CHECK_NOTIFICATION)) return;
   const int32_t points = notificationPoints(message);
   if (!points || message.rules.hold("No-Notification")) return;
-  evidence.restore({});
+  evidence.clear();
   evidence.spamState = QX_NOTIFICATION;
   evidence.add(points, "Notification");
 }

@@ -13,8 +13,8 @@ namespace {
 
 constexpr int32_t kDoubt = 1000;  // scores this far from zero are beyond all doubt
 
-// Whether the score is beyond all doubt; sets the status then.
-bool settled(const TQXMSG& message, Evidence& evidence) {
+// Sets the status when the score is beyond all doubt, and tells whether it was.
+bool settle(const TQXMSG& message, Evidence& evidence) {
   if (message.scan.fullCheck || std::abs(int64_t{evidence.score}) < kDoubt) return false;
   evidence.spamState = evidence.score >= kSpamScore ? QX_SPAM : QX_CLEAN;
   return true;
@@ -53,7 +53,7 @@ void checkEmbedded(const TQXMSG& message, Evidence& evidence) {
   EmbeddedBudget& left = message.scan.embedded ? *message.scan.embedded : own;
   std::unique_ptr<TQXMSG> inner;
 
-  const auto judge = [&](TBLOCK text) {
+  const auto decidedBy = [&](TBLOCK text) {
     if (!left.scans || text.len > left.bytes) return false;
     --left.scans;
     left.bytes -= text.len;
@@ -79,21 +79,21 @@ void checkEmbedded(const TQXMSG& message, Evidence& evidence) {
 
   for (BLOCKPART* part : message.msg.parts) {
     const bool isMessage = part->fileKind == fkMail || TBLOCK::BlockContainsStr(part->contentType, "/rfc822");
-    if (part != &message.msg && isMessage && judge(part->decodeContent().leftTrimmed())) return;
+    if (part != &message.msg && isMessage && decidedBy(part->decodeContent().leftTrimmed())) return;
   }
 
   const TBLOCK text = message.msg.getTextBlock();
   for (const TQKLINE& line : message.dico->lines(message.dico->sectionByName("Forward"))) {
     const TBLOCK forwarded = forwardedText(text, message.dico->lineText(line));
-    if (!forwarded.empty() && judge(forwarded)) return;
+    if (!forwarded.empty() && decidedBy(forwarded)) return;
   }
 }
 
-void judge(const TQXMSG& message, Evidence& evidence, TBLOCK firstList, TBLOCK secondList,
-           const char* mailbox) {
+void checkParsed(const TQXMSG& message, Evidence& evidence, TBLOCK firstList, TBLOCK secondList,
+                 const char* mailbox) {
   const auto ended = [&] { return message.scan.endsAt(evidence.score); };
   checkClientLists(message, evidence);
-  if (settled(message, evidence) || ended()) return;
+  if (settle(message, evidence) || ended()) return;
 
   if (!message.header.isMail && !message.scan.embedLevel) evidence.add(200, "This is not a mail");
   if (ended()) return;
@@ -108,7 +108,7 @@ void judge(const TQXMSG& message, Evidence& evidence, TBLOCK firstList, TBLOCK s
 
   checkCallerList(message, evidence, firstList);
   checkCallerList(message, evidence, secondList);
-  if (settled(message, evidence)) return;
+  if (settle(message, evidence)) return;
 
   checkSpam(message, evidence);
   evidence.spamState = evidence.score >= kSpamScore ? QX_SPAM : QX_CLEAN;
@@ -127,7 +127,7 @@ void checkMessage(TQXMSG& message, TBLOCK firstList, TBLOCK secondList, const ch
   message.parseHeader();
   checkHeaderFilters(message, message.evidence);
   if (!message.scan.endsAt(message.evidence.score)) message.parseBody();
-  judge(message, message.evidence, firstList, secondList, mailbox);
+  checkParsed(message, message.evidence, firstList, secondList, mailbox);
 }
 
 void checkSpam(const TQXMSG& message, Evidence& evidence) {

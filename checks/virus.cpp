@@ -136,7 +136,7 @@ void checkVirus(const TQXMSG& message, Evidence& evidence) {
   if (!message.scan.isOn(QX_CHECK_VIRUS) || message.rules.hold("No-Virus")) return;
   const std::optional<TBLOCK> name = checkAttachVirus(message);
   if (!name) return;
-  evidence.restore({});
+  evidence.clear();
   evidence.cause = "VIRUS " + std::string(name->view());
   evidence.spamState = QX_VIRUS;
   evidence.score = 9999;

@@ -127,7 +127,7 @@ bool checkWordGroups(const TQXMSG& message, Evidence& evidence, const SectionNam
     fired = true;
 
     // This explains the message better than what was found before.
-    if (evidence.spamState == QX_CLEAN && !message.scan.fullCheck) evidence.restore({});
+    if (evidence.spamState == QX_CLEAN && !message.scan.fullCheck) evidence.clear();
     STR name("*");
     name.add(message.dico->lineText(listed));
     if (!label.empty()) name += "-" + label;

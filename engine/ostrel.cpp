@@ -23,9 +23,9 @@ int scan(QXSCANPARAMS* record, RO_CONTEXT* context, TQXMSG* message) {
   return guarded(int{QX_ERROR}, [&] { return QxScanMessageInternal(record, context, message); });
 }
 
-// Judges a message without any context.
-void judge(TQXMSG& message, const char* text, uint32_t length, const char* firstList, const char* secondList,
-           int32_t switches) {
+// Scans a message without any context.
+void scanAlone(TQXMSG& message, const char* text, uint32_t length, const char* firstList,
+               const char* secondList, int32_t switches) {
   message.Init(&builtInPatterns(), nullptr, nullptr);
   message.setDictionary(HSTUFF::embedded());
   message.scan.global = defaultGlobalSetup;
@@ -113,7 +113,7 @@ int qxStandaloneScan(const char* message, uint32_t length, const char*, const ch
   if (!message || !score) return QX_ERROR;
   return guarded(int{QX_ERROR}, [&] {
     TQXMSG judged;
-    judge(judged, message, length, firstList, secondList, 0);
+    scanAlone(judged, message, length, firstList, secondList, 0);
     *score = judged.evidence.score;
     return judged.evidence.spamState;
   });
@@ -124,7 +124,7 @@ int qxStandaloneScanWithCause(const char* message, uint32_t length, const char*,
   if (!message || !score) return QX_ERROR;
   return guarded(int{QX_ERROR}, [&] {
     TQXMSG judged;
-    judge(judged, message, length, firstList, secondList, QX_CHECK_VIRUS | QX_CHECK_NOTIFICATION);
+    scanAlone(judged, message, length, firstList, secondList, QX_CHECK_VIRUS | QX_CHECK_NOTIFICATION);
     *score = judged.evidence.score;
     if (cause && causeSize) {
       std::memset(cause, 0, causeSize);
@@ -140,7 +140,7 @@ int OstrelNotes(const char* message, uint32_t length, const char*, const char* s
   if (!length) return 0;
   return guarded(int{QX_ERROR}, [&] {
     TQXMSG judged;
-    judge(judged, message, length, firstList, secondList, QX_CHECK_VIRUS | QX_CHECK_NOTIFICATION);
+    scanAlone(judged, message, length, firstList, secondList, QX_CHECK_VIRUS | QX_CHECK_NOTIFICATION);
     return judged.evidence.score;
   });
 }

@@ -28,6 +28,7 @@ class Evidence : public Scoring {
   // most, no points are no evidence. The change of the score.
   int32_t add(int32_t points, std::string_view label, uint16_t count = 1);
   void restore(const Scoring& before) { static_cast<Scoring&>(*this) = before; }
+  void clear() { restore({}); }  // what groups of words found stays
 
   // The fields "SpamState" and "Score", until they are asked for again.
   TBLOCK spamStateText() const;
