@@ -140,6 +140,55 @@ TEST(Dictionary, GivesThePlainCauseToHostsThatAsk) {
   EXPECT_TRUE(std::string(host.cause).starts_with(std::string(host.version) + "; This is not a mail (200)"));
 }
 
+TEST(Dictionary, TakesNoOffenceAtHonestForms) {
+  const std::string preview =
+      "<div style=\"display:none\">تخفيضات الأسبوع في جميع الفروع والتوصيل مجاني</div>";
+  const struct {
+    const char* subject;
+    std::string html;
+  } cases[] = {
+      {"Invitation: Roof repair @ Mon Nov 3, 2025 4pm (jane.miller@host.com)", ""},
+      {"News", preview},
+      {"Receipt", "<table><tr><td>Tea 4.20<td>Bread 3.10</table><div style=\"display:none\">" +
+                      std::string("<p>Tea<p>4.20<p>Bread<p>3.10<p>Total<p>7.30<p>Thank you") + "</div>"},
+  };
+  for (const auto& c : cases) {
+    TestHost host;
+    host.scan(
+        std::string("From: Ann <ann@sender.com>\r\nTo: jane.miller@host.com\r\nSubject: ") + c.subject +
+        "\r\nDate: Mon, 01 Jul 2024 10:00:00 +0000\r\nMessage-ID: <1@sender.com>\r\nMIME-Version: 1.0\r\n"
+        "Content-Type: text/html; charset=utf-8\r\n\r\n<html><body>" +
+        c.html + "<p>See you soon.</body></html>");
+    EXPECT_LT(host.record.score, 40) << c.subject << host.cause;
+  }
+}
+
+// Whoever sends spam writes them, too.
+TEST(Dictionary, TakesLittleOffForWhatSendersWrite) {
+  const struct {
+    const char *fields, *end;
+  } cases[] = {
+      {"", ""},
+      {"References: <1@host.com>\r\nIn-Reply-To: <1@host.com>\r\n", "On Monday, Jane wrote:\r\n> Hello\r\n"},
+      {"User-Agent: Mutt/2.2\r\n", "diff a b\r\n@@ -1 +1 @@\r\n+++ b\r\n"},
+      {"List-Id: <talk.a.com>\r\nPrecedence: list\r\nList-Unsubscribe: <x>\r\nSender: talk-bounces@a.com\r\n",
+       ""},
+      {"Cc: Tom Kerr <tom.kerr@host.com>\r\n", ""},
+  };
+  for (const auto& c : cases) {
+    TestHost host;
+    EXPECT_EQ(
+        host.scan(std::string("From: x <x@random.com>\r\nTo: jane.miller@host.com\r\nSubject: Hello\r\n"
+                              "Date: Mon, 01 Jul 2024 10:00:00 +0000\r\nMessage-ID: <1@random.com>\r\n") +
+                  c.fields +
+                  "\r\nI hacked your computer and recorded you through your webcam. Send 900 dollars in "
+                  "bitcoin to my wallet.\r\n" +
+                  c.end),
+        QX_SPAM)
+        << c.fields << host.cause;
+  }
+}
+
 // Who passes spam on to ask or to complain says so.
 TEST(Dictionary, JudgesWhatIsInsideALetterThatSaysNothing) {
   const struct {
