@@ -178,9 +178,12 @@ TEST(Dictionary, TakesLittleOffForWhatSendersWrite) {
   for (const auto& c : cases) {
     TestHost host;
     EXPECT_EQ(
-        host.scan(std::string("From: x <x@random.com>\r\nTo: jane.miller@host.com\r\nSubject: V1agra\r\n"
+        host.scan(std::string("From: x <x@random.com>\r\nTo: jane.miller@host.com\r\nSubject: Hello\r\n"
                               "Date: Mon, 01 Jul 2024 10:00:00 +0000\r\nMessage-ID: <1@random.com>\r\n") +
-                  c.fields + "\r\nCheap meds without prescription: viagra, cialis. Order now!\r\n" + c.end),
+                  c.fields +
+                  "\r\nI hacked your computer and recorded you through your webcam. Send 900 dollars in "
+                  "bitcoin to my wallet.\r\n" +
+                  c.end),
         QX_SPAM)
         << c.fields << host.cause;
   }
