@@ -91,9 +91,11 @@ void readBodyText(TQXMSG& message) {
   }
 
   if (TBLOCK source = msg.getHtmlBlock(); !source.empty()) {
-    body.isHtml = true;
     QxHtmlParse(msg.htmlDocuments(source), html, &dico);
-    body.content = html.text.leftTrimmed();
+    const TBLOCK shown = html.text.leftTrimmed();
+    // A page without anything to see is none.
+    body.isHtml = !shown.empty() || html.images.count() || body.content.empty();
+    if (body.isHtml) body.content = shown;
   }
   std::transform(body.content.begin(), body.content.end(), writable(body.content.ptr),
                  [](uint8_t c) { return TBLOCK::AlphaConvTable[c]; });

@@ -59,6 +59,10 @@ const struct {
      parts(part("Content-Type: text/plain", "plain") + part("Content-Type: text/html", "<b>rich</b>"),
            "alternative"),
      {{"Content", {"rich"}}, {"AdnParts", {"mph"}}}},
+    {"But none that shows nothing",
+     parts(part("Content-Type: text/plain", "plain") + part("Content-Type: text/html", "<p hidden>rich</p>"),
+           "alternative"),
+     {{"Content", {"plain"}}}},
     {"Several texts are analysed as readers see them",
      parts(part("Content-Type: text/plain", "<1>\r\nwww.a.com") +
            part("Content-Type: text/html", "<font color=white>2<!-- ") +

@@ -31,6 +31,7 @@ enum PartFlag : uint32_t {
   pfMultipartText = 0x2000,  // (message)
   pfUnquotedName = 0x4000,   // (message)
   pfUuencoded = 0x8000,      // the body is a uuencoded file
+  pfKnownFile = 0x10000,     // its first bytes tell what file it is
 };
 
 enum PartContent : int32_t {

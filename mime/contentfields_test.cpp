@@ -126,6 +126,7 @@ TEST(ContentFields, JoinsFileNamesGivenInPieces) {
       {"filename*=UTF-8''L'avis%20'd%C3%A9taill%C3%A9.pdf", "L'avis 'd\xE9taill\xE9.pdf"},
       {"filename*0*=''a; filename*1*='b'c", "a'b'c"},
       {"filename*0=\"a\"; filename*0*=b; filename=c", "a"},
+      {"filename*-1=a; filename*=; filename=b", "b"},
       {"filename=\"a.exe\"; filename*1=x", "a.exe"},  // a piece that leads to nothing hides no name
   };
   for (const auto& c : cases) {

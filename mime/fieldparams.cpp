@@ -113,7 +113,8 @@ FieldParams::FieldParams(TBLOCK field, BLOCK& decoded) : decoded_(decoded), room
       const TBLOCK marks = param.name.from(static_cast<uint32_t>(star) + 1);
       param.name.len = static_cast<uint32_t>(star);
       param.isEncoded = marks.empty() || marks.back() == '*';
-      param.section = marks.empty() ? extended : TBLOCK::BlockToInt(marks, plain - 1);
+      const int32_t number = marks.len < 9 ? TBLOCK::BlockToInt(marks, -1) : -1;
+      param.section = marks.empty() ? extended : number < 0 ? unknown : number;
       isSorted = false;
     }
     params_.push_back(param);

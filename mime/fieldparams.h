@@ -22,7 +22,7 @@ class FieldParams {
 
  private:
   // The places of values that aren't cut into sections, in the order in which they count.
-  static constexpr int32_t extended = -1, plain = INT32_MAX;
+  static constexpr int32_t extended = -1, plain = INT32_MAX, unknown = plain - 1;
   struct Param {
     TBLOCK name, text;
     int32_t section = plain;

@@ -29,7 +29,7 @@ bool isPage(const BLOCKPART* part) {
 }
 
 TextRank rankByType(const BLOCKPART* part) {
-  if (part->contentKind == pcMultipart || !mayBeMain(part)) return trNone;
+  if (part->contentKind == pcMultipart || part->flags & pfKnownFile || !mayBeMain(part)) return trNone;
   const bool isPlain = TBLOCK::BlockCompareStr(part->mimeType, "text/plain");
   if (part->flags & pfAttachment) return isPlain || isPage(part) ? trAttached : trNone;
   if (isPlain) return trPlain;

@@ -100,6 +100,7 @@ void BLOCKPART::parsePart() {
   if (contentKind != pcMultipart) {
     sniffBase64();
     if (!fileKind && !imageKind) sniffDecoded();
+    if (fileKind || imageKind) flags |= pfKnownFile;
     if (!fileKind) fileKind = kindByName(extension, mimeType);
   }
 }
