@@ -27,7 +27,7 @@ class BLOCK {
   // Room for n more bytes of capacity. Like all that grow: false, buffer unchanged, when 32-bit sizes don't
   // suffice; throws std::bad_alloc without memory.
   bool addSpace(uint32_t n);
-  void empty() { length_ = 0; }  // keeps the allocation
+  void empty() { length_ = 0; }  // clears it, and keeps the allocation
   void reset();                  // frees it
   bool add(uint8_t b);
   // Appends n bytes. With p just behind the last byte it only commits what the caller has written there.

@@ -28,7 +28,7 @@ class STRVECT {
   // Appends b unless an equal string is there (case- and accent-blind without exact).
   bool addUnique(TBLOCK b, bool exact = true);
   void remove(uint32_t i);
-  void empty();
+  void empty();  // clears it
 
  private:
   ReusedVector<std::unique_ptr<STR>> strings_;

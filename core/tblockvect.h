@@ -23,7 +23,7 @@ class TBLOCKVECT {
   TBLOCK back() const { return views_.empty() ? TBLOCK{} : views_.back(); }
 
   void append(TBLOCK b) { views_.push_back(b); }
-  void empty();  // keeps the allocation
+  void empty();  // clears it, and keeps the allocation
   void resize(uint32_t n);
   // Appends b unless an equal entry is there (case- and accent-blind without exact).
   bool addUnique(TBLOCK b, bool allowEmpty = false, bool exact = false);

@@ -88,62 +88,82 @@ void addPlain(BLOCK& out, TBLOCK text, TCharset& cs, Use use) {
   if (cs.family == csUnknown) cs.family = plain.family;
 }
 
+// Decodes words one by one, and adds the texts between them.
+class WordDecoder {
+ public:
+  WordDecoder(TCharset& cs, BLOCK& out, Use use) : cs_(cs), out_(out), use_(use) {}
+  bool hasWords() const { return hasWords_; }
+
+  // `gap` is the text before the word.
+  void add(TBLOCK gap, const EncodedWord& word) {
+    const bool goesOn = out_.length() && gap.trimmed().empty();
+    if (!goesOn || !joinsWords(cs_) || !TBLOCK::EqualFolded(word.charset, cs_.name)) {
+      convertWords(out_, unconverted_, cs_);
+      if (!goesOn) beginRun(gap);
+      unconverted_ = out_.length();
+      cs_.setName(word.charset);
+    }
+    hasWords_ = true;
+
+    const uint32_t start = out_.length();
+    out_.add(word.text);
+    TBLOCK decoded = out_.block().from(start);
+    if (use_ != Use::byPrograms && (word.encoding[0] | 0x20) == 'q')
+      std::replace(out_.data() + start, out_.data() + out_.length(), '_', ' ');
+    DecodeEncoding(decoded, decoded, word.encoding, true);
+    out_.removeEnd(static_cast<uint32_t>(out_.block().end() - decoded.end()));
+  }
+
+  // `rest` is the text behind the last word.
+  void finish(TBLOCK rest) {
+    convertWords(out_, unconverted_, cs_);
+    const bool isAll = !run_ && rest.trimmed().empty();  // with the address
+    if (use_ == Use::asAddresses && hasWords_ && !isAll) quoteName(out_, run_, inQuotes_);
+    addPlain(out_, rest, cs_, use_);
+  }
+
+ private:
+  void beginRun(TBLOCK gap) {
+    if (use_ == Use::asAddresses) quoteName(out_, run_, inQuotes_);
+    addPlain(out_, gap, cs_, use_);
+    run_ = out_.length();
+    inQuotes_ ^= std::ranges::count(gap, '"') % 2 != 0;
+  }
+
+  TCharset& cs_;
+  BLOCK& out_;
+  const Use use_;
+  bool hasWords_ = false;
+  uint32_t run_ = 0;          // where the words begin in `out` that stand side by side
+  bool inQuotes_ = false;     // whether these do
+  uint32_t unconverted_ = 0;  // where those begin that still have their charset
+};
+
 TBLOCK decodeWords(TBLOCK text, TCharset& cs, BLOCK& out, Use use) {
   out.empty();
   if (!text.ptr) return {};
   cs.clear();
   if (use == Use::byPeople) cs.directionMarks = dmObeyed;
 
+  WordDecoder words(cs, out, use);
   TBLOCK rest = text;
-  bool found = false;
-  uint32_t start = 0;  // of the words in out that aren't converted yet
-  uint32_t name = 0;   // of the words that stand side by side
-  bool isQuoted = false;
   const auto lastEnd = static_cast<int64_t>(text.view().rfind("?="));
-  for (size_t from = 0;;) {
-    const size_t mark = rest.view().find("=?", from);
-    if (mark == std::string_view::npos) break;
+  for (size_t from = 0, mark; (mark = rest.view().find("=?", from)) != std::string_view::npos;) {
     TBLOCK behind = rest.from(static_cast<uint32_t>(mark) + 2);
-    EncodedWord word;
-    if (!readWord(behind, word)) {
-      // Readers see the words behind it all the same.
-      if (use == Use::byPrograms || behind.ptr - text.ptr > lastEnd) break;
-      from = mark + 2;
-      continue;
+    if (EncodedWord word; readWord(behind, word)) {
+      // No word grows when it is decoded, so this is room for everything.
+      if (out.capacity() < text.len && !out.addSpace(text.len - out.capacity())) return text;
+      words.add(rest.first(static_cast<uint32_t>(mark)), word);
+      rest = behind;
+      from = 0;
+    } else if (use != Use::byPrograms && behind.ptr - text.ptr <= lastEnd) {
+      from = mark + 2;  // readers see the words behind it all the same
+    } else {
+      break;
     }
-    from = 0;
-    // No word grows when it is decoded, so this is room for everything.
-    if (out.capacity() < text.len && !out.addSpace(text.len - out.capacity())) return text;
-
-    const TBLOCK gap = rest.first(static_cast<uint32_t>(mark));
-    const bool adjacent = out.length() && gap.trimmed().empty();
-    if (!adjacent || !joinsWords(cs) || !TBLOCK::EqualFolded(word.charset, cs.name)) {
-      convertWords(out, start, cs);
-      if (!adjacent) {
-        if (use == Use::asAddresses) quoteName(out, name, isQuoted);
-        addPlain(out, gap, cs, use);
-        name = out.length();
-        isQuoted ^= std::ranges::count(gap, '"') % 2 != 0;
-      }
-      start = out.length();
-      cs.setName(word.charset);
-    }
-    found = true;
-    rest = behind;
-
-    const uint32_t wordStart = out.length();
-    out.add(word.text);
-    TBLOCK decoded = out.block().from(wordStart);
-    if (use != Use::byPrograms && (word.encoding[0] | 0x20) == 'q')
-      std::replace(out.data() + wordStart, out.data() + out.length(), '_', ' ');
-    DecodeEncoding(decoded, decoded, word.encoding, true);
-    out.removeEnd(static_cast<uint32_t>(out.block().end() - decoded.end()));
   }
-  if (!found && (use == Use::byPrograms || isAscii(text))) return text;
-  convertWords(out, start, cs);
-  const bool isAll = !name && rest.trimmed().empty();  // with the address
-  if (use == Use::asAddresses && found && !isAll) quoteName(out, name, isQuoted);
-  addPlain(out, rest, cs, use);
+  if (!words.hasWords() && (use == Use::byPrograms || isAscii(text))) return text;
+  words.finish(rest);
   return out.block();
 }
 

@@ -70,13 +70,12 @@ void describeOffice(const TQXMSG& message, BLOCKPART& part, AttachmentBudget& bu
 
 void examineAttachment(const TQXMSG& message, BLOCKPART& part, AttachmentBudget& budget,
                        AttachmentFacts& attachments) {
-  STR shape;
-  message.getAdnFromBlock(regexField("AdnFilename"), part.fileName, shape);
-  attachments.adnFilename.append(shape);
-  message.getAlphaFromBlock(regexField("AlphaFilename"), part.fileName, shape);
-  attachments.alphaFilename.append(shape);
+  message.getAdnFromBlock(regexField("AdnFilename"), part.fileName, attachments.adnFilename.append(STR()));
+  message.getAlphaFromBlock(regexField("AlphaFilename"), part.fileName,
+                            attachments.alphaFilename.append(STR()));
   const bool analysesPdf =
       part.fileKind == fkPdf && message.scan.pdfEnabled && !message.rules.hold("No-PdfParser");
+  STR shape;
   getAdnFromAttach(part, {message.dico.index(), message.pool, message.input.messageCut, !analysesPdf, budget},
                    shape, attachments.attachUrl, attachments.msofMacro);
   addFilled(shape, attachments.adnAttach);
@@ -95,11 +94,9 @@ void examineAttachment(const TQXMSG& message, BLOCKPART& part, AttachmentBudget&
   part.parseZipPart();
   part.parseTarPart();
   part.parse7ZipPart();
-  if (part.fileKind == fkZip) {
-    AdnFromBlockZIP(part.decodeContent(), message.dico.index(), kZipLimit, budget, shape,
-                    attachments.msofMacro);
-    attachments.adnAttach.append(shape);
-  }
+  if (part.fileKind == fkZip)
+    AdnFromBlockZIP(part.decodeContent(), message.dico.index(), kZipLimit, budget,
+                    attachments.adnAttach.append(STR()), attachments.msofMacro);
   attachments.attachHash.append(STR(MD5::hex(part.decodeContent())));
 }
 
