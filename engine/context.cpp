@@ -6,6 +6,7 @@
 #include <cerrno>
 #include <cstdio>
 #include <cstring>
+#include <new>
 
 #include "checks/listentries.h"
 #include "core/lsh.h"
@@ -81,7 +82,7 @@ void RO_CONTEXT::update(const char* directory, const char* configText, bool alon
   LshInitFastPermuts();
   if (!pdfReady) pdfReady = pdf_parser_init(nullptr, silent);
   if (!officeReady) officeReady = office_parser_init(nullptr, silent);
-  if (!pdfReady || !officeReady) unused.push_back("documents aren't analysed: there was no memory for it");
+  if (!pdfReady || !officeReady) throw std::bad_alloc();  // else all documents would pass for harmless
   report.init(words, *newConfig, unused);
   const auto need = [&](const STR& path, int rights) {
     if (path.empty() || !access(path.c_str(), rights)) return;

@@ -9,6 +9,7 @@
 #include <cerrno>
 #include <cstring>
 #include <iostream>
+#include <new>
 #include <span>
 #include <sstream>
 #include <string>
@@ -236,7 +237,7 @@ int finish(int code) {
 
 }  // namespace
 
-int main(int argc, char** argv) {
+int main(int argc, char** argv) try {
   constexpr int causeOption = 1, versionOption = 2;
   const option names[] = {{"cause", required_argument, nullptr, causeOption},
                           {"version", no_argument, nullptr, versionOption},
@@ -268,11 +269,14 @@ int main(int argc, char** argv) {
   if (host.keywords && checkImage(host.keywords)) return 1;
   int failed = directory ? checkDirectory(directory) : 0;
   host.context = directory ? createTrialContext(directory) : QxCreateSpeedupContext();
-  failed |= checkContext(host.context);
   host.buffers = QxCreateMessageContext();
+  if (!host.context || !host.buffers) throw std::bad_alloc();
+  failed |= checkContext(host.context);
   for (int i = optind; i < argc; ++i) failed |= scan(host, argv[i]);
   if (optind == argc) failed |= scan(host, "-");
   QxReleaseMessageContext(host.buffers);
   QxReleaseSpeedupContext(host.context);
   return finish(failed);
+} catch (const std::bad_alloc&) {
+  return complain("ostrel-scan", "there is not enough memory");
 }
