@@ -53,6 +53,21 @@ void runOutWith(const std::string& mail, int64_t step) {
   QxReleaseSpeedupContext(host.context);
 }
 
+// A context with less than all of it would judge wrongly until it is released.
+TEST(Memory, RunsOutBeforeThereIsAContext) {
+  bool enough = false;
+  for (int64_t n = 1; !enough; n += 500) {
+    allocationsLeft = n;
+    RO_CONTEXT* const context = QxCreateSpeedupContext();
+    enough = std::exchange(allocationsLeft, INT64_MAX) >= 0;
+    char status[256] = "";
+    QxContextStatus(context, status, sizeof status);
+    EXPECT_EQ(std::string_view(status).find("warning"), std::string_view::npos) << n << ": " << status;
+    EXPECT_TRUE(context || !enough);
+    QxReleaseSpeedupContext(context);
+  }
+}
+
 TEST(Memory, RunsOutWithoutAWrongVerdict) {
   runOutWith(
       "From: \"Ann\" <ann@a.example>\r\nSubject: =?utf-8?q?Cheap_Viagra?=\r\nContent-Type: text/html\r\n\r\n"
