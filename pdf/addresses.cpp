@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr size_t mostEmails = 10000;  // of one document, whatever the limits say
+constexpr size_t mostEmails = 10000, mostUris = 10000;  // of one document, whatever the limits say
 
 constexpr bool isHostPart(char c) {
   return isLetter(c) || isDigit(c) || c == '-';
@@ -58,12 +58,16 @@ void extractEmail(pdf_document_s& document, pdf_object_s& object, std::string_vi
   document.flags.set(PdfFlag::emailFoundInUri);
 }
 
-// The link as a reader sees it, and as a browser does, for which line ends and tabs aren't there.
-std::string processUri(pdf_document_s& document, pdf_object_s& object, std::string_view text) {
+// Browsers pass over line ends and tabs.
+std::string asBrowsersDo(std::string uri) {
+  std::erase_if(uri, [](char c) { return c == '\t' || c == '\n' || c == '\r'; });
+  return uri;
+}
+
+// The link as a reader sees it, with what it tells of the document.
+std::string processUri(pdf_document_s& document, pdf_object_s& object, PdfString uri) {
   document.flags.set(PdfFlag::uriFound);
   object.flags.set(PdfObjectFlag::uri);
-  PdfString uri =
-      decode_literal_string(text, document.config->convertSplitUri, document.config->convertOctalString);
   if (uri.split) {
     object.flags.set(PdfObjectFlag::splitUri);
     document.flags.set(PdfFlag::splitUriFound);
@@ -77,20 +81,26 @@ std::string processUri(pdf_document_s& document, pdf_object_s& object, std::stri
     document.totalOctalUriLength += length;
     document.flags.set(PdfFlag::octalEncodedString);
   }
-  std::erase_if(uri.text, [](char c) { return c == '\t' || c == '\n' || c == '\r'; });
-  return std::move(uri.text);
+  return asBrowsersDo(std::move(uri.text));
 }
 
-void addUri(pdf_document_s& document, pdf_object_s& object, std::string_view text) {
+void addUri(pdf_document_s& document, pdf_object_s& object, std::string_view text, bool isFurther) {
   // Encryption leaves no link that can be read: where there is one, the document isn't encrypted.
   const bool plain = text.size() >= 8 && std::all_of(text.begin(), text.end(), isPrint);
   if ((document.encrypted && !plain) || !document.budget.take(text.size())) return;
-  std::string uri = processUri(document, object, withoutNul(text));
-  if (document.config->detectDictEmail) extractEmail(document, object, uri);
+  const pdf_config_s& config = *document.config;
+  PdfString string = decode_literal_string(withoutNul(text), config.convertSplitUri, config.convertOctalString);
+  if (isFurther) {
+    if (document.furtherUris.size() < mostUris)
+      document.furtherUris.push_back(asBrowsersDo(std::move(string.text)));
+    return;
+  }
+  std::string uri = processUri(document, object, std::move(string));
+  if (config.detectDictEmail) extractEmail(document, object, uri);
   document.uris.push_back(std::move(uri));
 }
 
-// Whether no more links are wanted.
+// Whether those that come now are behind the limit.
 bool uriLimitReached(pdf_document_s& document) {
   const uint32_t limit = document.config->uriCountLimit;
   if (!limit || document.uris.size() < limit) return false;
@@ -99,16 +109,15 @@ bool uriLimitReached(pdf_document_s& document) {
 }
 
 void extractUris(pdf_document_s& document, pdf_object_s& object, std::string_view text) {
-  if (document.flags.has(PdfFlag::uriCountLimitReached)) return;
   while (const auto found =
              document_extract_all_string_values(document, &object, text, PdfPattern::uriToken)) {
-    if (uriLimitReached(document)) return;
+    const bool isFurther = uriLimitReached(document);
     for (const auto& string : found->strings) {
       if (string.text.starts_with("textedit:///")) {
         document.flags.set(PdfFlag::texteditUriFound);
         object.flags.set(PdfObjectFlag::texteditUriFound);
       } else {
-        addUri(document, object, string.text);
+        addUri(document, object, string.text, isFurther);
       }
       if (string.object) string.object->flags.set(PdfObjectFlag::uri);
     }
@@ -144,10 +153,9 @@ void extract_raw_object_uri(pdf_document_s& document, pdf_object_s& object) {
   if (!object.plain() || object.flags.has(PdfObjectFlag::uri)) return;
   const std::string_view text = contentOf(object.body);
   if (!text.starts_with("(http") && !text.starts_with("(mailto")) return;
-  if (uriLimitReached(document)) return;
   const std::string_view string = text.substr(1);
   const size_t end = find_end_string(string);
-  if (end != string.npos) addUri(document, object, string.substr(0, end));
+  if (end != string.npos) addUri(document, object, string.substr(0, end), uriLimitReached(document));
 }
 
 void extract_stream_emails(pdf_document_s& document, pdf_object_s& object) {

@@ -2,12 +2,25 @@
 
 #include <algorithm>
 
+#include "pdf/cursor.h"
+
 pdf_document_s::pdf_document_s(std::string_view data, std::shared_ptr<const pdf_config_s> settings,
                                Budget* common)
     : config(std::move(settings)), source(data), budget(Budget::for_document, common) {
   if (!config->countDictionary) return;
   for (const std::string& name : config->countSuspiciousKeys) countedKeys.push_back({name, true});
   for (const std::string& name : config->countInterestingKeys) countedKeys.push_back({name, false});
+}
+
+bool document_has_room(pdf_document_s& document, std::string_view body) {
+  const uint32_t limit = document.config->objectCountLimit;
+  if (!limit || document.objects.size() < limit) return true;
+  document.flags.set(PdfFlag::objectCountLimitReached);
+  constexpr uint64_t kObject = 1024;  // what one costs
+  const std::string_view text = contentOf(body);
+  const bool isString = text.starts_with('(') || (text.starts_with('<') && !text.starts_with("<<"));
+  const auto has = [&](std::string_view word) { return text.find(word) != text.npos; };
+  return (isString || has("URI") || has("/First") || has("#")) && document.budget.take(kObject);
 }
 
 pdf_object_s& document_object_add(pdf_document_s& document, pdf_object_s object) {

@@ -309,6 +309,7 @@ struct pdf_document_s {
   std::vector<pdf_local_command_s> localCommands;
   std::vector<pdf_text_s> texts;
   std::vector<std::string> uris;
+  std::vector<std::string> furtherUris;  // behind the limit: many harmless links mustn't hide another
   std::vector<std::string> emailsInUris, emailsInStreams;
   std::vector<pdf_count_dict_key_s> countedKeys;  // suspicious ones first
   std::string fingerprint;
@@ -344,6 +345,9 @@ struct pdf_document_s {
 
 // These append to the document's lists and set the flags that tell of it.
 
+// Whether the limit leaves room for an object. Behind it there is some for what may lead to links, so that
+// other objects don't hide them.
+bool document_has_room(pdf_document_s& document, std::string_view body);
 // The object is known to lookups from then on.
 pdf_object_s& document_object_add(pdf_document_s& document, pdf_object_s object);
 void document_trailer_add(pdf_document_s& document, pdf_trailer_s trailer);

@@ -3,6 +3,7 @@
 #include "pdf/cursor.h"
 #include "pdf/object.h"
 #include "pdf/steps.h"
+#include "pdf/unpack.h"
 #include "pdf/values.h"
 
 namespace {
@@ -14,12 +15,12 @@ struct Packed {
   uint64_t offset;  // in the stream
 };
 
-// The first `most` entries of the stream's index, in the order of their places.
-std::vector<Packed> readIndex(std::string_view data, uint32_t count, uint32_t first, uint64_t most) {
+// The entries of the stream's index, in the order of their places.
+std::vector<Packed> readIndex(std::string_view data, uint32_t count, uint32_t first, Budget& budget) {
   std::vector<Packed> index;
   std::string_view number, offset;
   PdfCursor cursor(data);
-  while (index.size() < std::min<uint64_t>(count, most) && cursor.twoNumbers(number, offset))
+  while (index.size() < count && cursor.twoNumbers(number, offset) && budget.take(sizeof(Packed)))
     index.push_back({numberOf(number), uint64_t{first} + numberOf(offset)});
   std::ranges::stable_sort(index, {}, &Packed::offset);
   return index;
@@ -28,18 +29,14 @@ std::vector<Packed> readIndex(std::string_view data, uint32_t count, uint32_t fi
 // Adds the objects that the index tells of. False when one is not where it should be.
 bool unpack(pdf_document_s& document, std::string_view data, const std::vector<Packed>& index,
             uint32_t depth) {
-  const uint32_t limit = document.config->objectCountLimit;
   bool sound = true;
   for (size_t i = 0; i < index.size(); ++i) {
-    if (limit && document.objects.size() >= limit) {
-      document.flags.set(PdfFlag::objectCountLimitReached);
-      break;
-    }
     const uint64_t begin = std::min<uint64_t>(index[i].offset, data.size());
     const uint64_t end =
         i + 1 < index.size() ? std::min<uint64_t>(index[i + 1].offset, data.size()) : data.size();
     const std::string_view body =
         contentOf(data.substr(static_cast<size_t>(begin), static_cast<size_t>(end - begin)));
+    if (!document_has_room(document, body)) continue;
     constexpr std::string_view starts = "(+-./<[fnt0123456789";
     if (body.empty() || starts.find(body.front()) == starts.npos) {
       sound = false;
@@ -54,16 +51,30 @@ bool unpack(pdf_document_s& document, std::string_view data, const std::vector<P
   return sound;
 }
 
+// Readers go by the keys, whatever type is written beside them.
+bool isObjectStream(const pdf_object_s& object) {
+  return object.type == PdfType::objStm ||
+         (object.stream && find_token(PdfPattern::firstToken, object.dictionary) &&
+          find_token(PdfPattern::nToken, object.dictionary));
+}
+
+// What the stream holds, first as the filters' own rules have it, then as readers do.
+std::string_view dataOf(pdf_document_s& document, pdf_object_s& object) {
+  decode_object(document, object);
+  std::string_view number, offset;
+  if (PdfCursor(object.data()).twoNumbers(number, offset)) return object.data();
+  const std::string_view unpacked = unpack_stream(document, object);
+  return unpacked.empty() ? object.data() : unpacked;
+}
+
 }  // namespace
 
 void parse_object_streams(pdf_document_s& document) {
-  const uint32_t limit = document.config->objectCountLimit;
   // Objects that are added on the way may be such streams too.
   for (size_t i = 0; i < document.objects.size(); ++i) {
     pdf_object_s& object = document.objects[i];
-    if (object.type != PdfType::objStm || object.depth == deepest) continue;
-    decode_object(document, object);
-    const std::string_view data = object.data();
+    if (object.depth == deepest || !isObjectStream(object)) continue;
+    const std::string_view data = dataOf(document, object);
     if (!data.data()) continue;
     const auto read = [&](PdfPattern key) {
       return document_extract_int_value(&document, &object, object.dictionary, key);
@@ -73,10 +84,7 @@ void parse_object_streams(pdf_document_s& document) {
     document.objectsInObjectStreams += *count;
     const auto first = read(PdfPattern::firstToken);
     if (!first) continue;
-    // One entry more than may still be added, to know where the last of them ends.
-    const uint64_t most = limit ? limit - std::min<uint64_t>(limit, document.objects.size()) + 1 : UINT32_MAX;
-    if (!unpack(document, data, readIndex(data, *count, *first, most), object.depth + 1)) {
-      object.flags.set(PdfObjectFlag::malformedObj);
-    }
+    const std::vector<Packed> index = readIndex(data, *count, *first, document.budget);
+    if (!unpack(document, data, index, object.depth + 1)) object.flags.set(PdfObjectFlag::malformedObj);
   }
 }

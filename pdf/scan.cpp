@@ -63,8 +63,8 @@ struct End {
   bool right;  // "endobj", not "objend"
 };
 
-// Adds the object behind a header. False when nothing behind it is to be read.
-bool addObject(pdf_document_s& document, const Header& header, const std::optional<End>& end,
+// Adds the object behind a header.
+void addObject(pdf_document_s& document, const Header& header, const std::optional<End>& end,
                const std::optional<Header>& next) {
   const std::string_view text = document.source;
   size_t bodyEnd = text.size();
@@ -86,12 +86,8 @@ bool addObject(pdf_document_s& document, const Header& header, const std::option
     if (whole != text.npos && budget.take(whole - next->begin)) bodyEnd = whole;
   }
   const std::string_view body = text.substr(header.end, bodyEnd - header.end);
-  if (body.empty()) return true;
-  document_object_add(document, parse_object(document, body, header.id, flags));
-  const uint32_t limit = document.config->objectCountLimit;
-  if (!limit || document.objects.size() < limit) return true;
-  document.flags.set(PdfFlag::objectCountLimitReached);
-  return false;
+  if (!body.empty() && document_has_room(document, body))
+    document_object_add(document, parse_object(document, body, header.id, flags));
 }
 
 }  // namespace
@@ -113,10 +109,12 @@ void scan_objects(pdf_document_s& document) {
     }
     const auto next = headerAt(text, at, begin);
     if (!next) continue;
-    if (header && !addObject(document, *header, end, next)) return;
+    if (header) addObject(document, *header, end, next);
     header = next;
     header->dictionaryEnd = dictionaryEnd(text, header->end, document.config->dictMaxSize);
     end.reset();
   }
   if (header) addObject(document, *header, end, {});
+  const uint32_t limit = document.config->objectCountLimit;
+  if (limit && document.objects.size() >= limit) document.flags.set(PdfFlag::objectCountLimitReached);
 }

@@ -20,16 +20,22 @@ InflateResult inflateAll(z_stream& zlib, const InflateLimits& limits, Budget& bu
   const uint64_t input = zlib.avail_in;
   std::string chunk(limits.chunk, '\0');
   uint32_t passes = 0;
+  bool damaged = false;
   do {
     zlib.next_out = reinterpret_cast<Bytef*>(chunk.data());
     zlib.avail_out = limits.chunk;
     const int code = inflate(&zlib, Z_NO_FLUSH);
-    if (code == Z_DATA_ERROR || code == Z_NEED_DICT) return InflateResult::damaged;
+    damaged = code == Z_DATA_ERROR || code == Z_NEED_DICT;
+    if (damaged && limits.whole) return InflateResult::damaged;
     if (code == Z_MEM_ERROR) throw std::bad_alloc();
-    if (code != Z_OK && code != Z_STREAM_END && code != Z_BUF_ERROR) return InflateResult::internal;
+    if (!damaged && code != Z_OK && code != Z_STREAM_END && code != Z_BUF_ERROR)
+      return InflateResult::internal;
 
     const size_t produced = limits.chunk - zlib.avail_out;
-    if (!budget.take(produced)) return InflateResult::malicious;
+    if (!budget.take(produced)) {
+      if (limits.whole) return InflateResult::malicious;
+      break;
+    }
     // Makes room at once for what all of the data promises: moving much of it costs more than inflating it.
     if (out.size() + produced > out.capacity() && zlib.total_in) {
       const uint64_t promised = (out.size() + produced) * input / zlib.total_in;
@@ -41,7 +47,7 @@ InflateResult inflateAll(z_stream& zlib, const InflateLimits& limits, Budget& bu
         static_cast<int64_t>(out.size()) > int64_t{limits.ratio} * static_cast<int64_t>(zlib.total_in)) {
       return InflateResult::malicious;
     }
-  } while (!zlib.avail_out);
+  } while (!zlib.avail_out && !damaged);
   return out.empty() ? InflateResult::empty : InflateResult::ok;
 }
 

@@ -19,6 +19,7 @@ struct InflateLimits {
   uint32_t chunk = 4096;  // bytes inflated at a time, at least 1
   int32_t ratio = 150;    // of output to input; -1: none
   uint32_t period = 10;   // chunks from one test of the ratio to the next, at least 1
+  bool whole = true;      // else what comes before damage, or fits into the budget, is enough
 };
 
 // `out` receives the data, or nothing unless the result is ok. A stream that breaks off gives what it has,
