@@ -7,6 +7,11 @@
 #include "core/ascii.h"
 #include "core/numbers.h"
 
+// To PDF a zero is white space, too.
+constexpr bool isPdfSpace(char c) {
+  return isSpace(c) || !c;
+}
+
 class PdfCursor {
  public:
   static constexpr size_t most = 1000;
@@ -16,7 +21,7 @@ class PdfCursor {
   size_t offset() const { return offset_; }
   std::string_view rest() const { return text_.substr(offset_); }
 
-  std::string_view spaces() { return run(isSpace, text_.size()); }
+  std::string_view spaces() { return run(isPdfSpace, text_.size()); }
   std::string_view digits() { return run(isDigit); }
   bool pass(std::string_view word) {
     if (text_.compare(offset_, word.size(), word) != 0) return false;
@@ -50,7 +55,7 @@ class PdfCursor {
   }
 
   static constexpr bool endsName(char c) {
-    return isSpace(c) || c == '/' || c == '<' || c == '>' || c == '[' || c == ']' || c == '(' || c == '%';
+    return isPdfSpace(c) || c == '/' || c == '<' || c == '>' || c == '[' || c == ']' || c == '(' || c == '%';
   }
 
  private:
@@ -76,7 +81,7 @@ inline uint32_t numberOf(std::string_view digits) {
 // Without the white space in front, however much there is.
 constexpr std::string_view afterSpace(std::string_view text) {
   size_t i = 0;
-  while (i < text.size() && isSpace(text[i])) ++i;
+  while (i < text.size() && isPdfSpace(text[i])) ++i;
   return text.substr(i);
 }
 

@@ -185,7 +185,7 @@ PdfDictionary extract_dictionary(std::string_view text, uint32_t limit) {
     } else if (c == '<') {
       // A hexadecimal string may end right before the dictionary does.
       size_t end = i + 1;
-      while (end < text.size() && (hexValue(text[end]) >= 0 || isSpace(text[end]))) ++end;
+      while (end < text.size() && (hexValue(text[end]) >= 0 || isPdfSpace(text[end]))) ++end;
       if (end < text.size() && text[end] == '>') i = end;
     } else if (c == '>' && text[i + 1] == '>') {
       if (!--depth) {

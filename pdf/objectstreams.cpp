@@ -58,12 +58,28 @@ bool isObjectStream(const pdf_object_s& object) {
           find_token(PdfPattern::nToken, object.dictionary));
 }
 
-// What the stream holds, first as the filters' own rules have it, then as readers do.
+// The stream up to where its length puts the end: readers don't mind the keyword in between.
+std::string_view wholeStream(pdf_document_s& document, const pdf_object_s& object) {
+  const std::string_view source = document.source, raw = object.stream->raw;
+  const auto length =
+      document_extract_int_value(&document, &object, object.dictionary, PdfPattern::lengthToken);
+  if (!length || object.depth || raw.empty()) return raw;
+  const auto begin = static_cast<size_t>(raw.data() - source.data());
+  if (*length <= raw.size() || *length > source.size() - begin) return raw;
+  return afterSpace(source.substr(begin + *length)).starts_with("endstream") ? source.substr(begin, *length)
+                                                                             : raw;
+}
+
+// What an object stream holds: as the filters' own rules have it, or as readers do when that is more.
 std::string_view dataOf(pdf_document_s& document, pdf_object_s& object) {
+  if (!object.stream) return {};
+  constexpr size_t keyword = 9;  // only where the data holds it is more lost than a line end
+  const std::string_view whole = wholeStream(document, object);
   decode_object(document, object);
   std::string_view number, offset;
-  if (PdfCursor(object.data()).twoNumbers(number, offset)) return object.data();
-  const std::string_view unpacked = unpack_stream(document, object);
+  if (whole.size() < object.stream->rawSize + keyword && PdfCursor(object.data()).twoNumbers(number, offset))
+    return object.data();
+  const std::string_view unpacked = unpack_stream(document, object, whole);
   return unpacked.empty() ? object.data() : unpacked;
 }
 

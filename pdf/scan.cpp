@@ -22,9 +22,20 @@ std::optional<Header> headerAt(std::string_view text, size_t obj, size_t from) {
     while (at > from && test(text[at - 1])) --at;
     return text.substr(at, end - at);
   };
-  if (before(isSpace).empty()) return {};
+  // White space and comments, which end with their line.
+  const auto blankBefore = [&] {
+    const size_t end = at;
+    while (before(isPdfSpace).find_first_of("\r\n") != text.npos) {
+      const std::string_view line = text.substr(from, at - from);
+      const size_t comment = line.find('%', line.find_last_of("\r\n") + 1);
+      if (comment == line.npos) break;
+      at = from + comment;
+    }
+    return at < end;
+  };
+  if (!blankBefore()) return {};
   const std::string_view generation = before(isDigit);
-  if (generation.empty() || before(isSpace).empty()) return {};
+  if (generation.empty() || !blankBefore()) return {};
   const std::string_view number = before(isDigit);
   if (number.empty()) return {};
   return Header{at, obj + 3, {numberOf(number), numberOf(generation)}};

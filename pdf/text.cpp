@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "core/ascii.h"
+#include "pdf/cursor.h"
 #include "pdf/document.h"
 
 namespace {
@@ -125,7 +126,7 @@ std::string_view hex_string(std::string_view text, bool onlyPrintable) {
   size_t digits = 0;
   for (size_t i = 1; i < text.size(); ++i) {
     if (text[i] == '>' && digits > 1) return text.substr(0, i + 1);
-    if (isSpace(text[i])) continue;
+    if (isPdfSpace(text[i])) continue;
     const int value = hexValue(text[i]);
     if (value < 0 || (onlyPrintable && digits % 2 == 0 && value > 7)) break;
     ++digits;
@@ -154,7 +155,7 @@ std::string decode_hex_encoded_string(std::string_view text) {
       out += '(';
     } else if (c == '>') {
       out += ')';
-    } else if (!isSpace(c)) {
+    } else if (!isPdfSpace(c)) {
       add(c);
       if (high >= 0 && i + 2 == text.size()) add('0');
     }

@@ -81,8 +81,8 @@ std::string decodeLeniently(const pdf_filter_s& filter, std::string_view data, c
 
 }  // namespace
 
-std::string_view unpack_stream(pdf_document_s& document, const pdf_object_s& object) {
-  if (!object.stream || object.stream->raw.empty()) return {};
+std::string_view unpack_stream(pdf_document_s& document, const pdf_object_s& object,
+                               std::string_view packed) {
   const std::string_view parameters = parametersOf(document, object.dictionary);
   const auto parameter = [&](std::string_view key, uint32_t usual) {
     PdfCursor cursor(resolve(document, behindKey(parameters, key)));
@@ -94,7 +94,7 @@ std::string_view unpack_stream(pdf_document_s& document, const pdf_object_s& obj
                                parameter("BitsPerComponent", 8), parameter("Columns", 1)};
   const bool early = parameter("EarlyChange", 1);
 
-  std::string unpacked(object.stream->raw);
+  std::string unpacked(packed);
   for (const pdf_filter_s* filter : filtersNamed(document, object.dictionary)) {
     if (filter->id == PdfFilterId::crypt) continue;  // it may leave the data as it is
     Budget half(document.budget.left() / 2, &document.budget);

@@ -6,9 +6,9 @@
 
 #include "pdf/document.h"
 
-// What a reader finds in the object's stream, though its filters have parameters, stand in other objects or
-// are LZW, and though it is damaged or grows a lot. Null when nothing comes of it; else the document keeps it.
-std::string_view unpack_stream(pdf_document_s& document, const pdf_object_s& object);
+// What a reader finds in `packed`, the data of the object's stream, though its filters have parameters, stand
+// in other objects or are LZW, and though it is damaged or grows a lot. The document keeps it.
+std::string_view unpack_stream(pdf_document_s& document, const pdf_object_s& object, std::string_view packed);
 
 // The data of an LZW stream up to its end or to damage. `early`: codes grow one entry before they have to.
 std::string decode_lzw(std::string_view data, bool early, Budget& budget);
