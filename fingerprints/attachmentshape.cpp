@@ -50,11 +50,13 @@ void describePdf(const BLOCKPART& part, TBLOCK document, const ShapeContext& con
 }  // namespace
 
 bool isOfficeExtension(TBLOCK extension) {
-  return beginsWithAny(extension, {"doc", "dot", "pot", "ppa", "pps", "ppt", "rtf", "xla", "xls", "xlt"});
+  return beginsWithAny(extension, {"doc", "dot", "pot", "ppa", "pps", "ppt", "rtf", "xla", "xls", "xlt"}) ||
+         isAnyOf(extension, {"xml", "mht", "mhtml"});
 }
 
 bool isOfficeFile(const BLOCKPART& part) {
-  return part.fileKind == fkOle || (part.fileKind == fkExe && isOfficeExtension(part.extension));
+  return part.fileKind == fkOle ||
+         (part.fileKind == fkExe && (isOfficeExtension(part.extension) || isAnyOf(part.extension, {"pdf"})));
 }
 
 void getAdnFromAttach(BLOCKPART& part, const ShapeContext& context, STR& shape, STRVECT& uris,
@@ -64,7 +66,7 @@ void getAdnFromAttach(BLOCKPART& part, const ShapeContext& context, STR& shape, 
   if (part.fileKind == fkMp3) {
     if (length <= kLongestMp3) describeMp3(part.decodeContent(), shape);
   } else if (isOfficeFile(part)) {
-    if (!context.messageCut) describeOffice(part.decodeContent(), context, shape, macros);
+    if (!context.isCut) describeOffice(part.decodeContent(), context, shape, macros);
   } else if (part.imageKind == 'J' && length > 12) {
     const TBLOCK image = part.decodeContent();  // first, since it tells whether the part is truncated
     describeJpeg(image, part.truncated, shape);

@@ -12,14 +12,14 @@
 struct ShapeContext {
   const HSTUFF& dico;
   const REGEXPOOL* pool;
-  bool messageCut;  // then Office documents are left out
+  bool isCut;       // the message, in this attachment: then an Office document is left out
   bool readsUris;   // of PDF documents; else their analyser does
   AttachmentBudget& budget;
 };
 
 // Whether offices open files with this extension.
 bool isOfficeExtension(TBLOCK extension);
-// Whether a part is an Office document of the older kind, or a program that is named like any.
+// Whether a part is an Office document of the older kind, or a program that is named like a document.
 bool isOfficeFile(const BLOCKPART& part);
 
 // `shape` receives the line, nothing for unknown formats. The links and macros found join the lists.

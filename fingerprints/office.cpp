@@ -43,6 +43,9 @@ constexpr Token<PackageFlag> kArchiveDefects[] = {
     {PackageFlag::emptyZip, ":EMPTY-ZIP"},
 };
 
+// The stream of a file that is attached to a message which Outlook has saved.
+constexpr std::string_view kAttachedToMessage = "__substg1.0_37010102";
+
 constexpr Token<PackageFlag> kPackageFindings[] = {
     {PackageFlag::invalidMetadataFound, ":INV-METADATA"},
     {PackageFlag::missingMetadata, ":MISS-METADATA"},
@@ -143,17 +146,23 @@ class OfficeDescription {
       for (code_module_s& module : project.modules) describeMacro(module);
     for (const compound_embedded_file_s& file : document.embeddedFiles) describeInner(file.data);
     for (const compound_dir_entry_s& entry : document.directory.entries)
-      if (entry.isStream() && entry.hasData() && entry.isNamed("Package")) describeInner(*entry.stream);
+      if (entry.isStream() && entry.hasData() &&
+          (entry.isNamed("Package") || entry.isNamed(kAttachedToMessage)))
+        describeInner(*entry.stream);
   }
   void describeCode(ooxml_document_s& package, bool withObjects) {
     if (withObjects) {
       for (ooxml_embedded_ole_s& ole : package.embeddedOles)
         if (ole.compound) describeCode(*ole.compound, true);
     }
-    if (std::ranges::any_of(package.uris, isRemote)) out_ += ":REMOTE";
-    for (ooxml_uri_s& uri : package.uris) uris_.append(std::move(uri.target));
+    describeUris(package.uris);
     for (const auto* files : {&package.embeddedFiles, &package.packages})
       for (const ooxml_embedded_file_s& file : *files) describeInner(file.data);
+  }
+
+  void describeUris(std::vector<ooxml_uri_s>& uris) {
+    if (std::ranges::any_of(uris, isRemote)) out_ += ":REMOTE";
+    for (ooxml_uri_s& uri : uris) uris_.append(std::move(uri.target));
   }
 
   void describeInner(std::string_view file) {
@@ -215,10 +224,15 @@ void newAdnFromBlockMSOF(TBLOCK data, bool isNamedSo, const HSTUFF& dico, const 
                          AttachmentBudget& budget, STR& fingerprint, STRVECT& uris, STRVECT& macros) {
   uint32_t result;
   const Document document = parse(budget, data.view(), &result);
+  STR inText;  // what a text runs or fetches
+  if (result == kOfficeUnknownType) {
+    OfficeText text = readOfficeText(data.view(), budget.decoded);
+    OfficeDescription description(dico, section, budget, inText, uris, macros);
+    for (const std::string& file : text.files) description.describeInner(file);
+    description.describeUris(text.uris);
+  }
   const bool isDocument =
       document->compound || (document->ooxml && !document->ooxml->archive->entries().empty());
-  std::vector<std::string> inText;
-  if (result == kOfficeUnknownType) inText = compoundFilesIn(data.view(), budget.decoded);
   if (!isDocument && !isNamedSo && inText.empty()) return;
 
   fingerprint += "MS";
@@ -240,8 +254,7 @@ void newAdnFromBlockMSOF(TBLOCK data, bool isNamedSo, const HSTUFF& dico, const 
       fingerprint += ":EMPTY";
       break;
     case kOfficeUnknownType:
-      fingerprint += ":ERR-MAGIC";
-      for (const std::string& file : inText) description.describeInner(file);
+      fingerprint += ":ERR-MAGIC" + inText;
       break;
     case kOfficeOtherZip:
       fingerprint += ":ERR-OOXML-CONTENT";

@@ -1,11 +1,16 @@
-// Documents that offices save as text, in XML or as a web page with its parts (MIME).
+// Documents that offices save as text: in XML, as a web page with its parts (MIME), or as RTF.
 #pragma once
 
 #include <string>
 #include <string_view>
 #include <vector>
 
+#include "office/package.h"
 #include "toolkit/budget.h"
 
-// The compound files in such a text: its macros are among them. They stand there in base64, some packed.
-std::vector<std::string> compoundFilesIn(std::string_view text, Budget& budget);
+struct OfficeText {
+  std::vector<std::string> files;  // compound ones, as macros are kept in
+  std::vector<ooxml_uri_s> uris;   // of what lies elsewhere
+};
+
+OfficeText readOfficeText(std::string_view text, Budget& budget);

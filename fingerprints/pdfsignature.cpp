@@ -7,6 +7,7 @@
 #include "core/ascii.h"
 #include "pdf/document.h"
 #include "pdf/pdf.h"
+#include "toolkit/filetype.h"
 
 namespace {
 
@@ -76,13 +77,26 @@ void addMetadata(const pdf_metadata_s& metadata, STR& line) {
   }
 }
 
+// Whatever the objects call them.
+std::vector<std::string> documentsIn(const pdf_document_s& pdf, Budget& budget) {
+  std::vector<std::string> documents;
+  for (const pdf_object_s& object : pdf.objects) {
+    const std::string_view data = object.data();
+    const FileType type = fileType(data);
+    const bool isDocument = type == FileType::compound || type == FileType::zip || type == FileType::pdf;
+    if (isDocument && budget.take(data.size())) documents.emplace_back(data);
+  }
+  return documents;
+}
+
 }  // namespace
 
-void newAdnFromBlockPDF(TBLOCK document, const HSTUFF& dico, AttachmentBudget& budget, STRVECT& uris,
-                        STRVECT& emails, STRVECT& signatures, STRVECT& texts) {
+std::vector<std::string> newAdnFromBlockPDF(TBLOCK document, const HSTUFF& dico, AttachmentBudget& budget,
+                                            STRVECT& uris, STRVECT& emails, STRVECT& signatures,
+                                            STRVECT& texts) {
   pdf_document_s* result = nullptr;
   const uint32_t status = parsePdfWithin(&budget.decoded, &result, document.ptr, document.len);
-  if (status == PDF_NO_INPUT) return;
+  if (status == PDF_NO_INPUT) return {};
   if (status != PDF_OK) throw std::bad_alloc();  // no verdict without what the document holds
   const std::unique_ptr<pdf_document_s, decltype(&document_free)> pdf(result, document_free);
 
@@ -102,4 +116,5 @@ void newAdnFromBlockPDF(TBLOCK document, const HSTUFF& dico, AttachmentBudget& b
   addMetadata(pdf->metadata, line);
   signatures.append(std::move(line));
   if (!pdf->fingerprint.empty()) signatures.append("PDF:" + pdf->fingerprint);
+  return documentsIn(*pdf, budget.decoded);
 }

@@ -6,8 +6,8 @@
 #include "core/enclosed.h"
 #include "core/md5.h"
 #include "dictionary/regexfields.h"
-#include "fingerprints/archiveddocuments.h"
 #include "fingerprints/attachmentshape.h"
+#include "fingerprints/innerdocuments.h"
 #include "fingerprints/office.h"
 #include "fingerprints/pdfsignature.h"
 #include "fingerprints/sizeletter.h"
@@ -50,22 +50,18 @@ bool isFile(const BLOCKPART& part) {
 
 // Offices go by what is in a file, and tell packages and texts by themselves.
 bool mayBeOffice(const BLOCKPART& part) {
-  return isOfficeFile(part) || part.fileKind == fkZip || isOfficeExtension(part.extension) ||
-         isAnyOf(part.extension, {"xml", "mht", "mhtml"});
+  return isOfficeFile(part) || part.fileKind == fkZip || part.fileKind == fkRtf ||
+         isOfficeExtension(part.extension);
 }
 
-void describeOffice(const TQXMSG& message, BLOCKPART& part, AttachmentBudget& budget,
-                    AttachmentFacts& attachments) {
-  const HSTUFF& dico = message.dico.index();
+void describeOffice(BLOCKPART& part, InnerDocuments& inner) {
   const TBLOCK document = part.decodeContent();
   if (document.empty()) return;
   STR shape;
-  newAdnFromBlockMSOF(document, isOfficeFile(part) || isOfficeArchive(part), dico, "Virus-MSOF", budget,
-                      shape, attachments.attachUrl, attachments.msofMacro);
-  if (shape.empty() && part.fileKind == fkZip)
-    describeArchivedDocuments(document, dico, budget, attachments.adnAttach, attachments.attachUrl,
-                              attachments.msofMacro);
-  addFilled(shape, attachments.adnAttach);
+  newAdnFromBlockMSOF(document, isOfficeFile(part) || isOfficeArchive(part), inner.dico, "Virus-MSOF",
+                      inner.budget, shape, inner.uris, inner.macros);
+  if (shape.empty() && part.fileKind == fkZip) inner.describeArchive(document.view());
+  addFilled(shape, inner.shapes);
 }
 
 void examineAttachment(const TQXMSG& message, BLOCKPART& part, AttachmentBudget& budget,
@@ -73,19 +69,25 @@ void examineAttachment(const TQXMSG& message, BLOCKPART& part, AttachmentBudget&
   message.getAdnFromBlock(regexField("AdnFilename"), part.fileName, attachments.adnFilename.append(STR()));
   message.getAlphaFromBlock(regexField("AlphaFilename"), part.fileName,
                             attachments.alphaFilename.append(STR()));
-  const bool analysesPdf =
-      part.fileKind == fkPdf && message.scan.pdfEnabled && !message.rules.hold("No-PdfParser");
+  const bool readsPdf = message.scan.pdfEnabled && !message.rules.hold("No-PdfParser");
+  const bool readsOffice = message.scan.officeEnabled && !message.rules.hold("No-OfficeParser");
+  const bool isCut = message.input.messageCut && (part.truncated || &part == &message.msg);
   STR shape;
-  getAdnFromAttach(part, {message.dico.index(), message.pool, message.input.messageCut, !analysesPdf, budget},
-                   shape, attachments.attachUrl, attachments.msofMacro);
+  getAdnFromAttach(part, {message.dico.index(), message.pool, isCut, !readsPdf, budget}, shape,
+                   attachments.attachUrl, attachments.msofMacro);
   addFilled(shape, attachments.adnAttach);
 
-  if (analysesPdf) {
-    newAdnFromBlockPDF(part.decodeContent(), message.dico.index(), budget, attachments.attachUrl,
-                       attachments.attachEmailTexts, attachments.adnAttach, attachments.attachText);
+  InnerDocuments inner{message.dico.index(),  readsPdf,
+                       budget,                attachments.adnAttach,
+                       attachments.attachUrl, attachments.msofMacro};
+  if (part.fileKind == fkPdf && readsPdf) {
+    const std::vector<std::string> documents = newAdnFromBlockPDF(
+        part.decodeContent(), message.dico.index(), budget, attachments.attachUrl,
+        attachments.attachEmailTexts, attachments.adnAttach, attachments.attachText);
+    if (readsOffice) std::ranges::for_each(documents, [&](const auto& file) { inner.describe(file); });
   }
-  if (message.scan.officeEnabled && !message.rules.hold("No-OfficeParser")) {
-    if (mayBeOffice(part)) describeOffice(message, part, budget, attachments);
+  if (readsOffice) {
+    if (mayBeOffice(part)) describeOffice(part, inner);
   } else if (isOfficeFile(part)) {
     addFilled(shape, attachments.adnAttach);  // once more
   }

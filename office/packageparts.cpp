@@ -99,12 +99,7 @@ enum class Use { links, documents, others };
 Use useOf(const ZipArchive& archive, const ZipEntry& entry, const PackagePart& part) {
   if (!entry.size) return Use::others;
   if (part.isRelationships()) return Use::links;
-  ZipEntry start = entry;
-  start.size = std::min<uint64_t>(entry.size, 8);
-  Budget budget;
-  std::string bytes;
-  if (archive.extract(start, budget, bytes) != ZipResult::ok) return Use::others;
-  const FileType type = fileType(bytes);
+  const FileType type = fileType(archive.startOf(entry));
   return type == FileType::compound || type == FileType::zip ? Use::documents : Use::others;
 }
 

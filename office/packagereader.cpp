@@ -32,7 +32,8 @@ bool isPackage(const ZipArchive& archive, Analysis& analysis) {
       parts, [](const ZipEntry& part) { return equalsNoCase(part.name, "[Content_Types].xml"); });
   Budget budget(kLongestTypes, &analysis.budget);
   std::string text;
-  if (types == parts.end() || archive.extract(*types, budget, text) != ZipResult::ok) return false;
+  if (types == parts.end()) return false;
+  archive.extract(*types, budget, text);
   xmlFromUtf16(text, text);
   for (XmlTags tags(text); tags.next();) {
     std::string type = tags.attribute("ContentType");

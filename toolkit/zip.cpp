@@ -235,18 +235,27 @@ ZipResult ZipArchive::extract(const ZipEntry& entry, Budget& budget, std::string
   if (!budget.take(std::max<uint64_t>(entry.size, packed.size()))) return ZipResult::overBudget;
   out.resize(static_cast<size_t>(entry.size));
   const Unpacked unpacked = entry.method == 0 ? copyStored(packed, out) : inflateRaw(packed, out);
-  bool sound = unpacked.sound && unpacked.out;
-  // The checksum tells nothing about a part.
-  if (sound && unpacked.in == entry.compressedSize && (unpacked.ended || unpacked.out < out.size())) {
-    const auto* data = reinterpret_cast<const Bytef*>(out.data());
-    sound = crc32(0, data, static_cast<uInt>(unpacked.out)) == entry.checksum;
-  }
-  if (!sound) {
+  if (!unpacked.sound || !unpacked.out) {
     out.clear();
     return ZipResult::damaged;
   }
+  // The checksum tells nothing about a part.
+  if (unpacked.in == entry.compressedSize && (unpacked.ended || unpacked.out < out.size())) {
+    const auto* data = reinterpret_cast<const Bytef*>(out.data());
+    if (crc32(0, data, static_cast<uInt>(unpacked.out)) != entry.checksum) return ZipResult::damaged;
+  }
   entry.extracted = true;
   return ZipResult::ok;
+}
+
+std::string ZipArchive::startOf(const ZipEntry& entry) const {
+  constexpr uint64_t most = 8;
+  ZipEntry start = entry;
+  start.size = std::min(entry.size, most);
+  Budget budget;
+  std::string bytes;
+  extract(start, budget, bytes);
+  return bytes;
 }
 
 void ZipArchive::print(Dump& out, const char* name) const {

@@ -1,0 +1,21 @@
+// Documents inside attachments of other kinds, which their readers open there.
+#pragma once
+
+#include <string_view>
+
+#include "core/strvect.h"
+#include "dictionary/hstuff.h"
+#include "toolkit/budget.h"
+
+// The lists receive the shapes, links and macros of such documents, as if they were attached themselves.
+struct InnerDocuments {
+  const HSTUFF& dico;
+  const bool readsPdf;
+  AttachmentBudget& budget;
+  STRVECT &shapes, &uris, &macros;
+
+  // Those in a ZIP archive, or in archives inside it. An archive that is a document itself has none.
+  void describeArchive(std::string_view archive, int depth = 0);
+  // A single one. Of a PDF document only links and the documents inside it count.
+  void describe(std::string_view file, int depth = 0);
+};
