@@ -42,12 +42,14 @@ constexpr const char* kMp3Encoders[] = {"TEFNRTMuOT", "xBTUUzLjk3", "MQU1FMy45"}
 int32_t kindByStart(TBLOCK start, TBLOCK extension) {
   constexpr std::pair<std::string_view, FileKind> starts[] = {
       {"PK\3\4", fkZip},        {"PK00PK", fkZip}, {"Rar!\x1A\7", fkZip},
-      {"%PDF-1", fkPdf},        {"{\\rt", fkRtf},  {"\xD0\xCF\x11\xE0\xA1\xB1\x1A\xE1", fkOle},
+      {"%PDF-", fkPdf},         {"{\\rt", fkRtf},  {"\xD0\xCF\x11\xE0\xA1\xB1\x1A\xE1", fkOle},
       {"7z\xBC\xAF\x27", fk7z},
   };
   const std::string_view text = start.view();
   for (const auto& [bytes, kind] : starts)
     if (text.starts_with(bytes)) return kind;
+  constexpr size_t tarMark = 257;
+  if (text.size() > tarMark && text.substr(tarMark).starts_with("ustar")) return fkTar;
   if (text.starts_with("MZ") && text.substr(0, 64).find('\0') != text.npos) return fkExe;  // no text
   const bool isSound = text.starts_with("ID3") || (text.size() > 1 && start[0] == 0xFF && start[1] >= 0xE0);
   return isSound && TBLOCK::BlockCompareStr(extension, "mp3") ? fkMp3 : fkNone;
@@ -57,6 +59,7 @@ int32_t kindByName(TBLOCK extension, TBLOCK mimeType) {
   if (beginsWithAny(extension, {"htm", "shtm"}) || isAnyOf(mimeType, {"text/html", "text/x-amp-html"}))
     return fkHtml;
   if (TBLOCK::BlockCompareStr(mimeType, "message/rfc822")) return fkMail;
+  if (extension.empty() && TBLOCK::BlockCompareStr(mimeType, "application/pdf")) return fkPdf;
   const auto* const found =
       std::ranges::find_if(kExtensions, [=](KindOf e) { return TBLOCK::BlockCompareStr(extension, e.text); });
   return found == std::end(kExtensions) ? fkNone : found->kind;

@@ -6,6 +6,7 @@
 #include <cstdlib>
 #include <new>
 
+#include "toolkit/lzma2.h"
 #include "toolkit/reader.h"
 
 using namespace std::string_view_literals;
@@ -221,6 +222,11 @@ std::string unpack(std::string_view archive, const Streams& streams, uint64_t& r
   if (folder.coders != 1 || folder.size > room || room - folder.size < least) return {};
   room -= folder.size + least;
   if (folder.method == "\0"sv) return std::string(packed);
+  std::string out(static_cast<size_t>(folder.size), '\0');
+  if (folder.method == "\x21") {
+    unpackLzma2(packed, out);
+    return out;
+  }
   if (folder.method != "\3\1\1") return {};
   const auto* properties = reinterpret_cast<const Byte*>(folder.properties.data());
   CLzmaProps settings;
@@ -229,7 +235,6 @@ std::string unpack(std::string_view archive, const Streams& streams, uint64_t& r
     return {};
   }
   ISzAlloc allocator = {[](void*, size_t n) { return std::malloc(n); }, [](void*, void* p) { std::free(p); }};
-  std::string out(static_cast<size_t>(folder.size), '\0');
   SizeT written = out.size(), read = packed.size();
   ELzmaStatus status;
   const SRes result =
