@@ -24,6 +24,13 @@ std::string quoted(const std::string& file) {
   return text;
 }
 
+std::string hex(const std::string& file) {
+  constexpr char digits[] = "0123456789abcdef";
+  std::string text;
+  for (const char c : file) text += {digits[c >> 4 & 15], digits[c & 15]};
+  return text;
+}
+
 std::string withMacro(const std::string& source) {
   TestCompound file;
   file.stream(u"One", testVbaSource(source));
@@ -80,6 +87,13 @@ TEST(Attachments, ScoreByWhatIsInThem) {
   const std::string link = package("word/_rels/settings.xml.rels",
                                    "<Relationship Type=\"x/attachedTemplate\" Target=\"http://a.example/t\" "
                                    "TargetMode=\"External\"/>");
+  TestCompound message;  // as Outlook saves one
+  message.stream(u"__substg1.0_37010102", document, message.storage(u"__attach_version1.0_#00000000"));
+  const std::string damaged = testZip({{"[Content_Types].xml", "x"},
+                                       {"word/document.xml", "x"},
+                                       {.name = "word/vbaProject.bin", .data = project, .checksumError = 1}})
+                                  .bytes;
+  const std::string padding = "--b\r\nContent-Type: text/plain\r\n\r\n" + copies("and so on\r\n", 100'000);
   const struct {
     const char* what;
     std::string parts, cause;
@@ -95,9 +109,20 @@ TEST(Attachments, ScoreByWhatIsInThem) {
       {"document in a document", testAttachment("a.docx", package("word/embeddings/b.docm", document)),
        macro},
       {"document as text", testAttachment("a.xml", "<binData>" + base64(project) + "</binData>"), macro},
+      {"document in RTF", testAttachment("a.rtf", "{\\rtf1{\\*\\objdata " + hex(project) + "}}"), macro},
+      {"document in PDF",
+       testAttachment("a.pdf", "%PDF-1.4 1 0 obj<<>>stream\n" + document + "\nendstream endobj"), macro},
+      {"document in a message", testAttachment("a.msg", message.build()), macro},
+      {"document that tells nothing by its name",
+       testAttachment("a.zip", testZip({{"b.txt", "x"}, {"a.pub", project}}).bytes), macro},
+      {"wrong checksum", testAttachment("a.docm", damaged), macro},
       {"harmless", testAttachment("a.docm", package("word/vbaProject.bin", testProject("Sub Sum()"))), ""},
       {"link", testAttachment("a.docx", link), "^Remote-Template (40)"},
+      {"link in RTF", testAttachment("a.rtf", "{\\rtf1{\\*\\template http://a.example/t}}"),
+       "^Remote-Template (40)"},
       {"program", testAttachment("a.doc", program), "^Document-Program (40)"},
+      {"program called PDF", testAttachment("a.pdf", program), "^Document-Program (40)"},
+      {"program before much text", testAttachment("a.doc", program) + padding, "^Document-Program (40)"},
       {"program, quoted", testPart("a.doc", "quoted-printable", quoted(program)), "^Document-Program (40)"},
   };
   TestHost host;

@@ -12,8 +12,8 @@
 struct ShapeContext {
   const HSTUFF& dico;
   const REGEXPOOL* pool;
-  bool isCut;       // the message, in this attachment: then an Office document is left out
-  bool readsUris;   // of PDF documents; else their analyser does
+  bool isCut;      // the message, in this attachment: then an Office document is left out
+  bool readsUris;  // of PDF documents; else their analyser does
   AttachmentBudget& budget;
 };
 

@@ -46,8 +46,8 @@ std::string takePacked(std::string_view& text, Budget& budget) {
   return unpacked;
 }
 
-// Adds the files that begin where the text has `start`, whatever its case. None hides the next one, since each
-// search goes on right behind that start.
+// Adds the files that begin where the text has `start`, whatever its case. None hides the next one, since
+// each search goes on right behind that start.
 template <class Take>
 void addFiles(std::string_view text, std::string_view start, Take take, Budget& budget,
               std::vector<std::string>& files) {

@@ -77,13 +77,12 @@ void examineAttachment(const TQXMSG& message, BLOCKPART& part, AttachmentBudget&
                    attachments.attachUrl, attachments.msofMacro);
   addFilled(shape, attachments.adnAttach);
 
-  InnerDocuments inner{message.dico.index(),  readsPdf,
-                       budget,                attachments.adnAttach,
-                       attachments.attachUrl, attachments.msofMacro};
+  InnerDocuments inner{message.dico.index(), readsPdf, budget, attachments.adnAttach, attachments.attachUrl,
+                       attachments.msofMacro};
   if (part.fileKind == fkPdf && readsPdf) {
-    const std::vector<std::string> documents = newAdnFromBlockPDF(
-        part.decodeContent(), message.dico.index(), budget, attachments.attachUrl,
-        attachments.attachEmailTexts, attachments.adnAttach, attachments.attachText);
+    const std::vector<std::string> documents =
+        newAdnFromBlockPDF(part.decodeContent(), message.dico.index(), budget, attachments.attachUrl,
+                           attachments.attachEmailTexts, attachments.adnAttach, attachments.attachText);
     if (readsOffice) std::ranges::for_each(documents, [&](const auto& file) { inner.describe(file); });
   }
   if (readsOffice) {

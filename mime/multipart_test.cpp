@@ -178,6 +178,9 @@ TEST(FileKind, ComesFromTheFirstBytesInAnyEncoding) {
       {"Content-Type: x; name=a.doc", "MZ is short for", fkOle},
       {"Content-Type: x; name=a.mp3\r\nContent-Transfer-Encoding: base64", "SUQzAwAA", fkMp3},
       {"Content-Type: x; name=a.mp3\r\nContent-Transfer-Encoding: base64", "//uQRAAA", fkMp3},
+      {"Content-Type: x; name=a", "%PDF-2.0", fkPdf},
+      {"Content-Type: x; name=a", std::string(257, 'a') + "ustar", fkTar},
+      {"Content-Type: application/pdf", "x %PDF-1.7", fkPdf},
       {"Content-Type: application/x", "PK\3\4", fkZip},
       {"Content-Type: text/plain", "PK\3\4", fkNone},  // what readers see as text
   };

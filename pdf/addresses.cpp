@@ -89,7 +89,8 @@ void addUri(pdf_document_s& document, pdf_object_s& object, std::string_view tex
   const bool plain = text.size() >= 8 && std::all_of(text.begin(), text.end(), isPrint);
   if ((document.encrypted && !plain) || !document.budget.take(text.size())) return;
   const pdf_config_s& config = *document.config;
-  PdfString string = decode_literal_string(withoutNul(text), config.convertSplitUri, config.convertOctalString);
+  PdfString string =
+      decode_literal_string(withoutNul(text), config.convertSplitUri, config.convertOctalString);
   if (isFurther) {
     if (document.furtherUris.size() < mostUris)
       document.furtherUris.push_back(asBrowsersDo(std::move(string.text)));

@@ -54,6 +54,7 @@ TEST(PdfAddresses, LinksAreReadAsAReaderSeesThem) {
       {object(1, "<</URI 9 0 R/URI 1 0 R/URI 2 0 R/URI()/URI(http://a)>>") + object(2, "5"),
        {"", "http://a"},
        Flag::uriFound},
+      {std::string("1%a\n0 obj<</URI\0(http://a)>>endobj", 34), {"http://a"}, Flag::uriFound},
       {object(1, "<</T(" + std::string(15000, ' ') + ")/URI(http://a)>>"), {"http://a"}, Flag::uriFound},
       {object(1, "<</URI<687474703A2F2F61E9>/URI 2 0 R>>") + object(2, "%a\n<687474703A2F2F62>"),
        {"http://a\xE9", "http://b"},
@@ -81,6 +82,7 @@ TEST(PdfAddresses, StopAtTheirLimits) {
   const std::string link = object(1, "<</URI(http://a)>>");
   const auto many = analysed(copies(link, 101));
   EXPECT_EQ(many->uris.size(), 100u);
+  EXPECT_THAT(many->furtherUris, ElementsAre("http://a"));
   EXPECT_TRUE(many->flags.has(PdfFlag::uriCountLimitReached));
   EXPECT_FALSE(analysed(copies(link, 100))->flags.has(PdfFlag::uriCountLimitReached));
 

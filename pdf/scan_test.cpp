@@ -48,6 +48,13 @@ TEST(PdfObjects, StopAtTheLimit) {
   EXPECT_TRUE(document.flags.has(PdfFlag::objectCountLimitReached));
   parse_object_streams(document);
   EXPECT_EQ(document.objects.size(), 3u);
+
+  // Behind it there is room for what may lead to links.
+  const std::string links = "5 0 obj<</URI 6 0 R>>endobj 6 0 obj(a)endobj 7 0 obj<</#55RI(b)>>endobj ";
+  const auto padded = analysed("4 0 obj 5 endobj " + links + "8 0 obj<</A(c)>>endobj",
+                               [](pdf_config_s& c) { c.objectCountLimit = 1; });
+  EXPECT_EQ(padded->objects.size(), 4u);
+  EXPECT_EQ(padded->uris.size(), 2u);
 }
 
 TEST(PdfObjects, AreUnpackedFromStreams) {

@@ -64,8 +64,8 @@ uint8_t paeth(int left, int above, int corner) {
                                                                       : corner);
 }
 
-std::string decodeLeniently(const pdf_filter_s& filter, std::string_view data, const pdf_config_s& config, bool early,
-                   Budget& budget) {
+std::string decodeLeniently(const pdf_filter_s& filter, std::string_view data, const pdf_config_s& config,
+                            bool early, Budget& budget) {
   std::string out;
   if (filter.id == PdfFilterId::lzw) return decode_lzw(data, early, budget);
   if (filter.id == PdfFilterId::flate) {
@@ -138,7 +138,8 @@ std::string decode_lzw(std::string_view data, bool early, Budget& budget) {
     if (code < clear) {
       out += static_cast<char>(code);
     } else {
-      for (size_t i = 0; i < text.length; ++i) out += out[text.begin + i];  // may repeat what it has just written
+      for (size_t i = 0; i < text.length; ++i)
+        out += out[text.begin + i];  // may repeat what it has just written
     }
   }
   return out;
@@ -162,8 +163,8 @@ std::string undo_predictor(std::string data, const PdfPredictor& predictor) {
     std::string row(rest.substr(0, width));
     rest.remove_prefix(row.size());
     for (size_t i = 0; i < row.size(); ++i) {
-      const auto a = static_cast<uint8_t>(i < pixel ? 0 : row[i - pixel]),
-                 b = static_cast<uint8_t>(last[i]), c = static_cast<uint8_t>(i < pixel ? 0 : last[i - pixel]);
+      const auto a = static_cast<uint8_t>(i < pixel ? 0 : row[i - pixel]), b = static_cast<uint8_t>(last[i]),
+                 c = static_cast<uint8_t>(i < pixel ? 0 : last[i - pixel]);
       const int predicted = kind == left      ? a
                             : kind == above   ? b
                             : kind == average ? (a + b) / 2

@@ -15,7 +15,7 @@ TEST(InflateTest, GivesWhatAStreamHasWithinItsLimits) {
   std::string noise(20'000, '\0');  // behind zeros that promise much
   std::minstd_rand random;
   std::generate(noise.begin() + 8'000, noise.end(), [&] { return static_cast<char>(random()); });
-  const InflateLimits usual, unlimited{.ratio = -1}, late{.period = 26};
+  const InflateLimits usual, unlimited{.ratio = -1}, late{.period = 26}, lenient{.ratio = -1, .whole = false};
   const struct {
     const char* what;
     std::string data;
@@ -32,9 +32,11 @@ TEST(InflateTest, GivesWhatAStreamHasWithinItsLimits) {
       {"no header", packed.substr(2), usual, InflateResult::damaged, ""},
       {"checksum", packed.substr(0, packed.size() - 1) + "x", usual, InflateResult::damaged, ""},
       {"checksum cut", packed.substr(0, packed.size() - 2), usual, InflateResult::ok, text},
+      {"checksum doesn't count", packed.substr(0, packed.size() - 1) + "x", lenient, InflateResult::ok, text},
       {"bomb", bomb, usual, InflateResult::malicious, ""},
       {"bomb allowed", bomb, unlimited, InflateResult::ok, zeros},
       {"bomb too short for a test", bomb, late, InflateResult::ok, zeros},
+      {"as much as fits", deflated(zeros + "."), lenient, InflateResult::ok, zeros.substr(0, 98304)},
       {"beyond the budget", deflated(zeros + "."), unlimited, InflateResult::malicious, ""},
   };
   for (const auto& c : cases) {

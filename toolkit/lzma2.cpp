@@ -36,7 +36,8 @@ class Lzma2Chunks {
     uint16_t low, packedSize;
     std::string_view bytes;
     if (!in.read(control) || !control || !in.read(low, std::endian::big)) return false;
-    if (control < lzma) return control <= plain && in.read(bytes, low + 1u) && add(bytes, control == plainAnew);
+    if (control < lzma)
+      return control <= plain && in.read(bytes, low + 1u) && add(bytes, control == plainAnew);
 
     if (!in.read(packedSize, std::endian::big)) return false;
     if (control >= newProperties && (!in.read(properties) || !use(properties))) return false;

@@ -15,18 +15,22 @@ std::string decoded(const char* base64) {
   return std::string(bytes.decode64().block().view());
 }
 
-// Each holds a.txt, b.exe and readme; the header of the first is packed.
+// Each holds a.txt, b.exe and readme; the headers of two are packed, by LZMA and by LZMA2.
 const std::string packed = decoded(
     "N3q8ryccAARbaoAoegAAAAAAAAAhAAAAAAAAAAR77QABAAh0ZXh0Ck1aeAoAAACBMweuD86xsaEJKq7TqoUmKBP7lbR8JWmm"
     "cr5IuFi/afHG/sLBCUrG4JgvZnq1H7h6Uwz6wSx4qnsVZlM1diw052plAo/Uptt1kg3Fmk/uhpgMEuJ6Jsm1kv5f9/odOfGl"
     "8cElfp9segAAABcGDQEJbQAHCwEAASMDAQEFXQAQAAAMgJoKAYvFNpgAAA==");
+const std::string packed2 = decoded(
+    "N3q8ryccAAQYWYAuhgAAAAAAAAAVAAAAAAAAAMDMNmUBAAd0ZXh0TVp4cgDgAJkAcl0AAIEzB64PzpwGxQkqrtOqhSYoExi7"
+    "Az+FVeuSPQsw/kvM8G1hg6JPOpVUJmOcKUZmxpuC8O8iRHNHQK9xUyt8/3zvQ4tJ4gSmjJjo9oO9+JglvFgTXR9sJ22mv3hZ"
+    "ydLGzAhxgtJsAPKIWAPbD8tEAAAAABcGDAEJegAHCwEAASEhARgMgJoAAA==");
 const std::string plain = decoded(
     "N3q8ryccAATPGJjlDQAAAAAAAACaAAAAAAAAAIvFNpgBAAh0ZXh0Ck1aeAoAAQQGAAEJDQAHCwEAASEhAQAMCQAIDQMJBQIK"
     "ASfa7Dddm7CPHwjqRgAABQMZDwAAAAAAAAAAAAAAAAAAABEnAGEALgB0AHgAdAAAAGIALgBlAHgAZQAAAHIAZQBhAGQAbQBl"
     "AAAAGQQAAAAAFBoBAK7kyB9Vk90BruTIH1WT3QGu5MgfVZPdARUOAQAggKSBIICkgSCApIEAAA==");
 
 TEST(SevenZip, NamesAreThoseOfTheHeader) {
-  for (const std::string& archive : {packed, plain, packed + "junk"}) {
+  for (const std::string& archive : {packed, packed2, plain, packed + "junk"}) {
     EXPECT_THAT(sevenZipNames(archive, 10), ElementsAre("a.txt", "b.exe", "readme"));
     EXPECT_THAT(sevenZipNames(archive, 1), ElementsAre("a.txt"));
   }
@@ -35,7 +39,7 @@ TEST(SevenZip, NamesAreThoseOfTheHeader) {
 
 // Whatever is overwritten, nothing is read outside the data, and nothing takes long.
 TEST(SevenZip, SurvivesAnyByte) {
-  for (const std::string& archive : {packed, plain}) {
+  for (const std::string& archive : {packed, packed2, plain}) {
     for (size_t i = 0; i < archive.size(); ++i) {
       EXPECT_LE(sevenZipNames(archive.substr(0, i), 10).size(), 10u);
       for (const char byte : {'\0', '\1', '\x17', '\x7F', '\xFF'}) {

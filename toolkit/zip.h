@@ -42,9 +42,9 @@ class ZipArchive {
   // The first of that name, or null.
   const ZipEntry* find(std::string_view name) const;
 
-  // `out` receives exactly the declared size, with zeros behind what the archive has of it; nothing unless the
-  // result is ok, or `damaged` for nothing but a wrong checksum. The budget is charged with it, or with the
-  // packed size when that is larger.
+  // `out` receives exactly the declared size, with zeros behind what the archive has of it; nothing unless
+  // the result is ok, or `damaged` for nothing but a wrong checksum. The budget is charged with it, or with
+  // the packed size when that is larger.
   ZipResult extract(const ZipEntry& entry, Budget& budget, std::string& out) const;
 
   // The first bytes of an entry, as many as tell its type; fewer when it has no more or can't be read.

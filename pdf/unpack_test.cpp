@@ -1,0 +1,86 @@
+#include "pdf/unpack.h"
+
+#include <gmock/gmock.h>
+
+#include "pdf/testing.h"
+
+namespace {
+
+using testing::ElementsAre;
+
+// Packed without any gain: codes keep nine bits when the table is cleared often enough.
+std::string lzw(const std::string& text) {
+  std::string out;
+  uint32_t bits = 0, count = 0;
+  const auto add = [&](uint32_t code) {
+    bits = bits << 9 | code;
+    for (count += 9; count >= 8; count -= 8) out += static_cast<char>(bits >> (count - 8));
+  };
+  for (size_t i = 0; i < text.size(); ++i) {
+    if (i % 200 == 0) add(256);
+    add(static_cast<uint8_t>(text[i]));
+  }
+  add(257);
+  return out + static_cast<char>(bits << (8 - count));
+}
+
+TEST(PdfUnpack, LzwRepeatsWhatItHasWritten) {
+  const std::string packed = "\x80\x0B\x60\x50\x22\x0C\x0C\x85\x01";  // the example of the format
+  const struct {
+    std::string data;
+    uint64_t budget;
+    const char* text;
+  } cases[] = {
+      {packed, 99, "-----A---B"}, {packed.substr(0, 4), 99, "---"}, {packed, 4, "---"}, {lzw("ab"), 99, "ab"},
+      {"\x80\x7F\xC0", 99, ""},  // a code that there isn't yet
+  };
+  for (const auto& c : cases) {
+    Budget budget(c.budget);
+    EXPECT_EQ(decode_lzw(c.data, true, budget), c.text);
+  }
+}
+
+TEST(PdfUnpack, PredictorsAreUndone) {
+  const struct {
+    PdfPredictor predictor;
+    std::string data, text;
+  } cases[] = {
+      {{}, "abc", "abc"},
+      {{2, 1, 8, 3}, "a\1\1b\1\1", "abcbcd"},
+      {{2, 2, 8, 2}, "ab\1\1", "abbc"},
+      {{12, 1, 8, 2}, std::string("\0ab\2\1\1", 6), "abbc"},
+      {{15, 1, 8, 2}, "\1a\1\3\x30\x30\4\1\1", "ab`\x91" "a\x92"},
+      {{15, 1, 8, 4000000000}, "\1a\1\1", "abc"},
+  };
+  for (const auto& c : cases) EXPECT_EQ(undo_predictor(c.data, c.predictor), c.text);
+}
+
+TEST(PdfUnpack, LinksAreFoundHoweverTheirStreamIsPacked) {
+  const std::string text = "9 0 <</URI(http://a)>>";
+  const std::string cut = "9 0 <</A(endstream endobj)/URI(http://a)>>";
+  const std::string packed = deflated(text), type = "/Type/ObjStm/N 1/First 4";
+  const struct {
+    std::string dictionary, data;
+  } cases[] = {
+      {type + "/Filter/LZWDecode", lzw(text)},
+      {type + "/Filter/FlateDecode/DecodeParms null", packed},
+      {type + "/Filter/Fl/DecodeParms<</Predictor 12/Columns 22>>", deflated('\0' + text)},
+      {type + "/Filter/Fl/DecodeParms 2 0 R", deflated('\0' + text)},
+      {type + "/Filter 3 0 R", packed},
+      {type + "/Filter[4 0 R]", packed},
+      {type + "/Filter/DCTDecode/Filter/FlateDecode", packed},
+      {type + "/Filter/A85", "3?U!u4?P8s;Fr9MFEDI_0/$`_5!A~>\n"},
+      {type + "/Filter/FlateDecode", packed.substr(0, packed.size() - 1) + "x"},           // its checksum
+      {type + "/Filter/FlateDecode", deflated(text + std::string(1 << 20, ' '))},          // a bomb
+      {type + "/Length " + std::to_string(cut.size()), cut},
+      {"/Type/Font/N 1/First 4/Filter/FlateDecode", packed},
+  };
+  for (const auto& c : cases) {
+    const auto document =
+        analysed(object(2, "<</Predictor 12/Columns 22>>") + object(3, "[/FlateDecode]") +
+                 object(4, "/FlateDecode") + streamObject(1, c.dictionary, c.data));
+    EXPECT_THAT(document->uris, ElementsAre("http://a")) << c.dictionary;
+  }
+}
+
+}  // namespace
