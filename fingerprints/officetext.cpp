@@ -1,7 +1,7 @@
 #include "fingerprints/officetext.h"
 
+#include "core/ascii.h"
 #include "core/tblock.h"
-#include "toolkit/ascii.h"
 #include "toolkit/filetype.h"
 #include "toolkit/inflate.h"
 #include "toolkit/xml.h"
