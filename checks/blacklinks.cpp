@@ -1,4 +1,5 @@
 // What is odd about the addresses of links.
+#include <algorithm>
 #include <cstdlib>
 
 #include "checks/checks.h"
@@ -33,37 +34,57 @@ bool areForged(const TBLOCKURL& a, const TBLOCKURL& b) {
          !TBLOCK::EqualFolded(a.host, b.host) && isShortHost(a.hostName()) && isShortHost(b.hostName());
 }
 
+// The address names a user, perhaps one that looks like a host.
+bool namesUser(const TBLOCKURL& url) {
+  return url.protocol & (upWeb | upFtp) && !url.user.empty() && url.password.empty();
+}
+
+bool hasRandomHost(const TBLOCKURL& url) {
+  return url.protocol != upMailto && CheckRandomUrl(url);
+}
+
+void checkIpAddresses(const TLINKVECT& links, Evidence& evidence) {
+  int64_t toAddress = 0;  // links to an IP address in place of a host
+  int64_t odd = 0;        // those of them without path and port; links with a tag inside count twice
+  for (const TLINKITEM& link : links) {
+    const TBLOCKURL& url = link.url;
+    if (url.protocol == upMailto) continue;
+    const bool isAddress = IsIpLiteral(url.host) && !isInOwnNetwork(url.host);
+    toAddress += isAddress;
+    odd += isAddress && url.path.empty() && url.port.empty();
+    if (url.protocol & upWeb && hasTagAtDot(url.url)) odd += 2;
+  }
+  if (odd && (toAddress <= 1 || std::abs(toAddress - odd) > 1)) evidence.add(50, "Suspicious URL");
+  if (toAddress == links.count() && (toAddress == 2 || toAddress == 3)) evidence.add(50, "IP URL");
+}
+
+// The words of paths and queries, the last links first.
+void checkWords(const TQXMSG& message, const TLINKVECT& links, Evidence& evidence) {
+  TBLOCKVECT words;
+  for (uint32_t i = links.count(); i-- && words.count() <= kFewWords;) {
+    const TBLOCKURL& url = links.get(i)->url;
+    if (url.protocol == upMailto) continue;
+    for (const TBLOCK text : {url.path, url.query})
+      TBLOCK::GetBlockWordList(text, words, bitDash | bitWordSep, UINT32_MAX);
+  }
+  if (words.count()) checkKeywordBlockList(message, evidence, "HrefWords", words, 0, false, " #");
+}
+
 }  // namespace
 
 void checkBlackLinks(const TQXMSG& message, Evidence& evidence) {
   if (!message.links.linksInUse) return;
   const TLINKVECT& links = *message.links.linksInUse;
-  const uint32_t count = links.count();
-  bool withUser = false, withRandomHost = false;
-  int64_t suspicious = 0, toAddress = 0;
-  TBLOCKVECT words;
-  for (uint32_t i = count; i--;) {
-    const TBLOCKURL& url = links.get(i)->url;
-    withUser |= url.protocol & (upWeb | upFtp) && !url.user.empty() && url.password.empty();
-    if (url.protocol == upMailto) continue;
-    if (IsIpLiteral(url.host) && !isInOwnNetwork(url.host)) {
-      ++toAddress;
-      if (url.path.empty() && url.port.empty()) ++suspicious;
-    }
-    if (words.count() <= kFewWords)
-      for (const TBLOCK text : {url.path, url.query})
-        TBLOCK::GetBlockWordList(text, words, bitDash | bitWordSep, UINT32_MAX);
-    withRandomHost |= message.links.linkCounter <= kFewLinks && CheckRandomUrl(url);
-    if (url.protocol & upWeb && hasTagAtDot(url.url)) suspicious += 2;
-  }
-
-  if (withUser) evidence.add(60, "user in link");
-  if (suspicious && (toAddress <= 1 || std::abs(toAddress - suspicious) > 1))
-    evidence.add(50, "Suspicious URL");
-  if (toAddress == count && (count == 2 || count == 3)) evidence.add(50, "IP URL");
-  if (withRandomHost && !message.rules.hold("No-EarlySpring")) evidence.add(70, "Early spring");
-  if (words.count()) checkKeywordBlockList(message, evidence, "HrefWords", words, 0, false, " #");
-  if (message.textContext.links.count() == 2 && count >= 2 && areForged(links.get(0)->url, links.get(1)->url))
+  const auto any = [&](bool (*is)(const TBLOCKURL& url)) {
+    return std::ranges::any_of(links, [=](const TLINKITEM& link) { return is(link.url); });
+  };
+  if (any(namesUser)) evidence.add(60, "user in link");
+  checkIpAddresses(links, evidence);
+  if (message.links.linkCounter <= kFewLinks && any(hasRandomHost) && !message.rules.hold("No-EarlySpring"))
+    evidence.add(70, "Early spring");
+  checkWords(message, links, evidence);
+  if (message.textContext.links.count() == 2 && links.count() >= 2 &&
+      areForged(links.get(0)->url, links.get(1)->url))
     evidence.add(100, "forged links");
   if (const int32_t code = checkTracking(message)) evidence.add(50, "Tracking" + std::to_string(code));
 }

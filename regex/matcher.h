@@ -2,7 +2,12 @@
 // stands next to them fails.
 //
 // Where a match may begin anywhere, a search starts from its pivot, the child of the pattern that is rarest.
-// In it those elements that a match of it can begin with are marked `pivot`, and what holds them `leads`.
+// For example, that of `[a-z]+ \d+ (mg|g)` is the first blank. In "buy 20 kg or 300 mg" it is found behind
+// "buy", which fits leftwards; rightwards "20 " fits, but not "kg". So all of this is undone, the pivot moves
+// on to the blank behind "or", and the match is "or 300 mg".
+//
+// In the pivot those elements that a match of it can begin with are marked `pivot`, and what holds them
+// `leads`.
 // - `pass_` counts the matches of pivot elements in force. At 0 the next one isn't matched at the position
 //   given: it is looked for from there on, and `pivot_pos_` is where it was found.
 // - So a pivot element that has no other way of matching is undone while pass_ is above 1. The last one in
