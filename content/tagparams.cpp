@@ -60,7 +60,9 @@ bool GetTagParamValue(TBLOCK tag, std::string_view name, TBLOCK& value) {
 }
 
 TBLOCK DecodeUrl(TBLOCK url, int32_t& obfuscations, bool decodeReserved) {
-  constexpr ByteSet special("\0%&\\\t\n\r"sv), reserved("&/@=?:#\\"sv), dropped("\t\n\r"sv);
+  constexpr auto isSpecial = oneOf<"\0%&\\\t\n\r">;
+  constexpr auto isReserved = oneOf<"&/@=?:#\\">;
+  constexpr auto isDropped = oneOf<"\t\n\r">;
   const bool isFile = TBLOCK::IsBlockPrefixedByStr(url, "file:");
   TBLOCK rest = url.trimmed();
   uint8_t* const start = writable(rest.ptr);
@@ -73,14 +75,14 @@ TBLOCK DecodeUrl(TBLOCK url, int32_t& obfuscations, bool decodeReserved) {
   const bool hasUser = decodeReserved && behindScheme.ptr != rest.ptr;
   const uint8_t* const behindUser = !decodeReserved ? rest.end() : hasUser ? UrlUser(rest).end() : nullptr;
   while (!rest.empty()) {
-    const TBLOCK plain = cutBefore(rest, special);
+    const TBLOCK plain = cutBefore(rest, isSpecial);
     if (out != plain.ptr) std::memmove(out, plain.ptr, plain.len);
     out += plain.len;
     if (rest.empty()) break;
     uint8_t c = rest.front();
     if (c == '%') {
       const uint8_t escaped = escapedByte(rest);
-      const bool decode = escaped && (rest.ptr >= behindUser || !reserved.has(escaped));
+      const bool decode = escaped && (rest.ptr >= behindUser || !isReserved(escaped));
       if (decode) {
         c = escaped;
         hasEncodedLetters |= c >= 0x80;
@@ -89,7 +91,7 @@ TBLOCK DecodeUrl(TBLOCK url, int32_t& obfuscations, bool decodeReserved) {
       rest.advance(decode ? 3 : 1);
     } else if (c == '&') {
       c = UcToCp1252(DecodeEntity(rest));
-      if (!c || dropped.has(c)) continue;  // nobody sees it, browsers drop it
+      if (!c || isDropped(c)) continue;  // nobody sees it, browsers drop it
       disguised += (BitChars[c] & alphaNum) != 0;
     } else {
       rest.advance(1);

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <functional>
 
+#include "core/byteset.h"
 #include "core/compare.h"
 #include "core/runs.h"
 
@@ -16,11 +17,13 @@ constexpr std::string_view kUrlProtocols[] = {"http"sv, "https"sv, "ftp"sv,     
                                               "file"sv, "cid"sv,   "javascript"sv, "tel"sv};
 constexpr uint32_t kLongestProtocol = 10;
 
+constexpr auto endsAuthority = oneOf<"/\\?#">;
 constexpr auto isQueryStart = [](uint8_t c) { return c == '?' || c == '#'; };
 
-TBLOCK afterLast(TBLOCK text, std::string_view marks) {
-  const size_t last = text.view().find_last_of(marks);
-  return last == std::string_view::npos ? text : text.from(static_cast<uint32_t>(last + 1));
+TBLOCK afterLastSlash(TBLOCK text) {
+  uint32_t start = text.len;
+  while (start && !isSlash(text[start - 1])) --start;
+  return text.from(start);
 }
 
 }  // namespace
@@ -30,8 +33,9 @@ uint32_t TBLOCKURL::ParseBlockUrlProtocol(TBLOCK& text) {
   const int64_t colon = text.first(kLongestProtocol + 1).find(':');
   if (colon > 0 && colon + 1 < int64_t{text.len}) {
     const TBLOCK name = text.first(static_cast<uint32_t>(colon));
-    const auto found = std::ranges::find_if(
-        kUrlProtocols, [&](std::string_view p) { return TBLOCK::EqualFolded(name, toBlock(p)); });
+    const auto found = std::ranges::find_if(kUrlProtocols, [&](std::string_view p) {
+      return p.size() == name.len && TBLOCK::EqualFolded(name, toBlock(p));
+    });
     if (found != std::end(kUrlProtocols)) {
       protocol = upHttp << (found - kUrlProtocols);
       text.advance(name.len + 1);
@@ -44,7 +48,8 @@ uint32_t TBLOCKURL::ParseBlockUrlProtocol(TBLOCK& text) {
 TBLOCK UrlUser(TBLOCK url) {
   const uint32_t protocol = TBLOCKURL::ParseBlockUrlProtocol(url);
   if (!(protocol & (upMaybeWeb | upFtp | upFile))) return {};
-  const std::string_view host = url.view().substr(0, url.view().find_first_of("/\\?#"));
+  TBLOCK rest = url;
+  const std::string_view host = cutBefore(rest, endsAuthority).view();
   const size_t at = host.rfind('@');
   return at == std::string_view::npos ? TBLOCK{} : url.first(static_cast<uint32_t>(at + 1));
 }
@@ -75,7 +80,7 @@ void TBLOCKURL::parseUrl(TBLOCK text, const HSTUFF* dico) {
       query = rest;
       host = cutBefore(path, isSlash);
       cutBefore(path, std::not_fn(isSlash));
-      file = afterLast(path, "/\\");
+      file = afterLastSlash(path);
       doubleDot = host.view().find("..") != std::string_view::npos;
       const size_t at = host.view().rfind('@');
       if (at == std::string_view::npos || at + 1 == host.len) break;

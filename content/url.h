@@ -26,9 +26,8 @@ enum UrlProtocol : uint32_t {
 
 constexpr uint32_t kShortestBase64 = 9;  // of a run in a URL that can hide an address
 
-inline bool isSlash(uint8_t c) {  // to browsers
-  return c == '/' || c == '\\';
-}
+// What browsers take for a slash. A predicate as an object is inlined where a function is called.
+inline constexpr auto isSlash = [](uint8_t c) { return c == '/' || c == '\\'; };
 
 struct TBLOCKURL {
   uint32_t protocol = upNone;

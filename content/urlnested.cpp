@@ -16,6 +16,15 @@ constexpr uint32_t kHostBytes[] = {64, 800};
 
 constexpr auto isHostByte = [](uint8_t c) { return (BitChars[c] & bitHost) != 0; };
 
+// Whether a dot may stand at a byte, as it is or escaped.
+struct MayBeDot {
+  const uint8_t* end;
+
+  bool operator()(const uint8_t& c) const {
+    return oneOf<".&%\0">(c) && (c != '%' || TBLOCK::IsBlockPrefixedByStr(TBLOCK::between(&c, end), "%2E"));
+  }
+};
+
 void decodeUrl(STR& url) {
   int32_t obfuscations = 0;
   const TBLOCK decoded = DecodeUrl(url.block(), obfuscations, true);
@@ -40,7 +49,7 @@ TBLOCK headOf(TBLOCK value, uint32_t length) {
 
 bool hasHostEnd(TBLOCK url) {
   TBLOCKURL::ParseBlockUrlProtocol(url);
-  return url.view().find_first_of("/\\?#") != std::string_view::npos;
+  return std::ranges::any_of(url, oneOf<"/\\?#">);
 }
 
 // Judges the texts found inside one URL.
@@ -98,49 +107,57 @@ bool Candidates::decode(TBLOCK value, bool mayBeFile, STR& out) {
 
 int32_t TBLOCKURL::GetSubUrl(TBLOCK& url, STR& out, const HSTUFF* dico) {
   // A NUL ends a piece too.
-  constexpr ByteSet hostEnd("?=/&:%#"), pathSeparators("?=/&%#"), querySeparators("=&#");
-  constexpr ByteSet pathValueEnd("?/#"), queryValueEnd("&#"), dotOrEscape(".%&");
+  constexpr auto endsHost = oneOf<"?=/&:%#\0">;
+  const auto cutPiece = [&](bool inQuery) {
+    return inQuery ? cutBefore(url, oneOf<"=&#\0">) : cutBefore(url, oneOf<"?=/&%#\0">);
+  };
+  const auto findValueEnd = [&](bool inQuery) {
+    TBLOCK rest = url;
+    return (inQuery ? cutBefore(rest, oneOf<"&#\0">) : cutBefore(rest, oneOf<"?/#\0">)).end();
+  };
 
   const uint8_t* const start = url.ptr;
-  cutBefore(url, hostEnd);
+  cutBefore(url, endsHost);
   while (url.view().starts_with("://")) {
     url.advance(3);
-    cutBefore(url, hostEnd);
+    cutBefore(url, endsHost);
   }
   Candidates candidates(dico);
   bool inQuery = false;
-  NextByte valueEnd(pathValueEnd), dot(dotOrEscape);
-  while (!url.empty()) {
-    if (url.front() == '?' && !inQuery) {
-      inQuery = true;
-      valueEnd = NextByte(queryValueEnd);
-    }
+  const uint8_t* valueEnd = start;
+  for (NextByte dot(MayBeDot{url.end()}); dot(url.ptr, url.end()) < url.end(); cutPiece(inQuery)) {
+    inQuery |= url.front() == '?';
     if (TBLOCK::IsBlockPrefixedByStr(url, "%40")) {  // the sign of a mail address
       url.advance(1);
-    } else {
-      url.advance(beginsWithAny(url, {"%2F", "%3D", "%3A"}) ? 3 : 1);
-      const TBLOCK value = TBLOCK::between(url.ptr, valueEnd(url.ptr, url.end()));
-      const TBLOCK rest = url.from(value.len);
-      const bool mayBeFile = rest.len < 2 || rest.front() == '?';
-      if (value.len >= kShortestUrl && dot(value.ptr, value.end()) < value.end() &&
-          candidates.decode(value, mayBeFile, out)) {
-        url = rest;
-        return static_cast<int32_t>(value.ptr - start);
-      }
+      continue;
     }
-    cutBefore(url, inQuery ? querySeparators : pathSeparators);
+    url.advance(beginsWithAny(url, {"%2F", "%3D", "%3A"}) ? 3 : 1);
+    if (url.ptr > valueEnd) valueEnd = findValueEnd(inQuery);
+    const TBLOCK value = TBLOCK::between(url.ptr, valueEnd), rest = url.from(value.len);
+    if (value.len < kShortestUrl || dot(value.ptr, valueEnd) >= valueEnd) {
+      url = rest;
+      continue;
+    }
+    const bool mayBeFile = rest.len < 2 || rest.front() == '?';
+    if (candidates.decode(value, mayBeFile, out)) {
+      url = rest;
+      return static_cast<int32_t>(value.ptr - start);
+    }
   }
   return -1;
 }
 
 int32_t TBLOCKURL::GetSubBase64Url(TBLOCK& url, STR& out, const HSTUFF* dico) {
-  const auto isBase64 = [](uint8_t c) { return c != '/' && ExtBitChars[c] & extBitBase64; };
+  constexpr auto isBase64 = oneOf<"+-0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz">;
   const uint8_t* const start = url.ptr;
   while (!url.empty()) {
     const uint8_t* const first = std::find_if(url.begin(), url.end(), isBase64);
     const TBLOCK run = TBLOCK::between(first, std::find_if_not(first, url.end(), isBase64));
     url = TBLOCK::between(run.end(), url.end());
-    if (run.len < kShortestBase64) continue;
+    uint8_t head[6];
+    if (run.len < kShortestBase64 || !TBLOCK::BlockUnbase64Bytes(run, head, sizeof head) ||
+        !TBLOCK{sizeof head, head}.all(bitUrl))
+      continue;
 
     out.assign(run.view());
     TBLOCK decoded = out.block();

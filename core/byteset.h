@@ -1,6 +1,7 @@
 // A set of byte values.
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <cstdint>
 #include <string_view>
@@ -39,3 +40,24 @@ class ByteSet {
  private:
   std::array<uint32_t, 8> bits_{};
 };
+
+// A text as the parameter of a template.
+template <size_t size>
+struct ByteText {
+  constexpr ByteText(const char (&text)[size]) { std::copy_n(text, size - 1, bytes.begin()); }
+  std::array<char, size - 1> bytes;
+};
+
+// A set that the program names, as a predicate: `oneOf<"?#">`. It has no state, and one look into a table
+// tells.
+template <ByteText members>
+struct OneOf {
+  static constexpr CharTable<bool> table = [] {
+    CharTable<bool> has{};
+    for (const char member : members.bytes) has[static_cast<uint8_t>(member)] = true;
+    return has;
+  }();
+  constexpr bool operator()(uint8_t c) const { return table[c]; }
+};
+template <ByteText members>
+inline constexpr OneOf<members> oneOf;

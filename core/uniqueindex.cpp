@@ -18,7 +18,9 @@ void UniqueIndex::Table::grow(size_t size) {
 int64_t UniqueIndex::search(TBLOCK key, bool exact, uint32_t count, const Entry& entry, bool adds) {
   if (!key.ptr) return -1;
   const auto& fold = exact ? TBLOCK::NoConvTable : TBLOCK::LowerConvTable;
-  const auto equal = [&](TBLOCK a, TBLOCK b) { return b.ptr && TBLOCK::EqualFolded(a, b, fold); };
+  const auto equal = [&](TBLOCK a, TBLOCK b) {
+    return a.len == b.len && b.ptr && TBLOCK::EqualFolded(a, b, fold);
+  };
   if (count <= kScanned) {
     for (uint32_t i = 0; i < count; ++i)
       if (equal(key, entry(i))) return i;
