@@ -1,6 +1,7 @@
 // Words of string sections, found in texts where they are written broken or without their vowels.
 #include <algorithm>
 
+#include "core/ascii.h"
 #include "core/runs.h"
 #include "dictionary/tqxdico.h"
 
@@ -24,14 +25,6 @@ bool atWordEnd(TBLOCK text) {
   return text.empty() || isBreak(text.front());
 }
 
-// What a comparison has met so far.
-struct TGUILTYSTATE {
-  bool broken = false;         // something was skipped inside the word
-  uint32_t letters = 0;        // of the keyword
-  uint32_t substitutions = 0;  // look-alikes and repeated letters
-  uint32_t digits = 0;         // skipped
-};
-
 // Skips an "s" that ends the word, also one that stands apart.
 void skipPlural(TBLOCK& text) {
   const auto isS = [](TBLOCK b) { return !b.empty() && (b.front() == 's' || b.front() == 'S'); };
@@ -41,62 +34,90 @@ void skipPlural(TBLOCK& text) {
   if (isS(text)) text.advance(1);
 }
 
-// The length of the start of `origin` that spells the keyword; 0 when it doesn't. The keyword ends in no
-// break.
-uint32_t WordBrokenSearch(const TBLOCK origin, TBLOCK keyword, bool plural, TGUILTYSTATE& state) {
-  TBLOCK text = origin;
-  const auto length = [&] { return static_cast<uint32_t>(text.ptr - origin.ptr); };
-  while (!keyword.empty()) {
-    if (isBreak(keyword.front())) {
-      skipBreaks(keyword);
-      skipBreaks(text);
-    }
-    if (text.empty()) return 0;
+// Compares the start of a text with a keyword, letter by letter, past what disguises it.
+class BrokenWord {
+ public:
+  // The keyword ends in no break.
+  BrokenWord(TBLOCK text, TBLOCK keyword) : start_(text), text_(text), keyword_(keyword) {}
 
-    if (isBreak(text.front())) {
-      // One that stands for the first of the letters left, as in "v*agra". The repair spares the last letter.
-      const uint32_t n = keyword.len;
-      if (n > 2 && n <= text.len && length() + n > 4 && !(BitChars[text.front()] & bitWhiteSpace) &&
-          TBLOCK::EqualFolded(text.first(n).from(1), keyword.from(1)) && atWordEnd(text.from(n))) {
-        state.broken = true;
-        return length() + n - 1;
+  // The length of what spells the keyword; 0 when the text doesn't begin with it.
+  uint32_t find(bool plural) {
+    while (!keyword_.empty()) {
+      if (isBreak(keyword_.front())) {
+        skipBreaks(keyword_);
+        skipBreaks(text_);
       }
-      const uint8_t k = lowered[keyword.front()];
-      if (text.len >= 4 && text.front() == '!' && (k == 'i' || k == 'l')) {
-        ++state.substitutions;
-        keyword.advance(1);
+      if (text_.empty()) return 0;
+      if (isBreak(text_.front())) {
+        // The repair spares the last letter.
+        if (hidesLetter()) return broken_ = true, length() + keyword_.len - 1;
+        passBreak();
       } else {
-        state.broken = true;
+        passDigit();
+        if (text_.empty() || !passLetter()) return 0;
       }
-      text.advance(1);
-      continue;
     }
-
-    const uint8_t k = keyword.front();
-    if (BitChars[text.front()] & bitDigit && state.digits < state.letters &&
-        !TBLOCK::IsNear(k, text.front())) {
-      ++state.digits;
-      state.broken = true;
-      text.advance(1);
-      if (text.empty()) return 0;
-    }
-    const uint8_t t = text.front();
-    if (lowered[t] == lowered[k]) {
-      ++state.letters;
-      keyword.advance(1);
-    } else if (state.substitutions < state.letters && TBLOCK::IsNear(k, t)) {
-      keyword.advance(1);
-    } else if (text.len > 1 && length() > 2 && isBreak(text.ptr[-1]) && BitChars[origin.front()] & bitUpper &&
-               t == text.ptr[-2]) {
-      ++state.substitutions;  // a letter repeated behind a break
-    } else {
-      return 0;
-    }
-    text.advance(1);
+    if (plural) skipPlural(text_);
+    return atWordEnd(text_) ? length() : 0;
   }
-  if (plural) skipPlural(text);
-  return atWordEnd(text) ? length() : 0;
-}
+  bool isBroken() const { return broken_; }
+
+ private:
+  uint32_t length() const { return static_cast<uint32_t>(text_.ptr - start_.ptr); }
+
+  // "v*agra": the break stands for one letter, and the others follow.
+  bool hidesLetter() const {
+    const uint32_t n = keyword_.len;
+    return n > 2 && n <= text_.len && length() + n > 4 && !(BitChars[text_.front()] & bitWhiteSpace) &&
+           TBLOCK::EqualFolded(text_.first(n).from(1), keyword_.from(1)) && atWordEnd(text_.from(n));
+  }
+
+  // "v.iagra", and "v!agra", where it is a letter.
+  void passBreak() {
+    const uint8_t k = lowered[keyword_.front()];
+    if (text_.len >= 4 && text_.front() == '!' && (k == 'i' || k == 'l')) {
+      ++substitutions_;
+      keyword_.advance(1);
+    } else {
+      broken_ = true;
+    }
+    text_.advance(1);
+  }
+
+  // "via7gra", but not "v1agra".
+  void passDigit() {
+    if (!isDigit(text_.front()) || digits_ >= letters_ || TBLOCK::IsNear(keyword_.front(), text_.front()))
+      return;
+    ++digits_;
+    broken_ = true;
+    text_.advance(1);
+  }
+
+  // The letter, one that looks like it, or the last one again behind a break: "Vi.i.agra".
+  bool passLetter() {
+    const uint8_t k = keyword_.front(), t = text_.front();
+    if (lowered[t] == lowered[k]) {
+      ++letters_;
+      keyword_.advance(1);
+    } else if (substitutions_ < letters_ && TBLOCK::IsNear(k, t)) {
+      keyword_.advance(1);
+    } else if (text_.len > 1 && length() > 2 && isBreak(text_.ptr[-1]) &&
+               BitChars[start_.front()] & bitUpper && t == text_.ptr[-2]) {
+      ++substitutions_;
+    } else {
+      return false;
+    }
+    text_.advance(1);
+    return true;
+  }
+
+  const TBLOCK start_;
+  TBLOCK text_, keyword_;       // what is left of them
+  bool broken_ = false;         // something was skipped inside the word
+  uint32_t letters_ = 0;        // of the keyword, found as they are
+  uint32_t substitutions_ = 0;  // "!" for a letter, and repeated ones
+  uint32_t digits_ = 0;         // skipped
+};
 
 // Whether a word has the consonants of a skeleton, which may end in a star.
 bool fitsSkeleton(TBLOCK word, TBLOCK skeleton) {
@@ -118,10 +139,10 @@ bool TQXDICO::brokenSearch(TBLOCK text, const SectionName& name, uint32_t maxWor
       TBLOCK keyword = index().lineText(line).rightTrimmed();
       const bool plural = !keyword.empty() && keyword.back() == '&';
       while (!keyword.empty() && isBreak(keyword.back())) --keyword.len;
-      TGUILTYSTATE state;
-      const uint32_t length = keyword.empty() ? 0 : WordBrokenSearch(at, keyword, plural, state);
+      BrokenWord word(at, keyword);
+      const uint32_t length = keyword.empty() ? 0 : word.find(plural);
       if (!length) continue;
-      if (state.broken) {
+      if (word.isBroken()) {
         ++counters(line).match;
         for (uint32_t i = 0; i < length; ++i)
           writable(at.ptr)[i] = i < keyword.len && keyword[i] != '&' ? keyword[i] : ' ';
