@@ -44,7 +44,7 @@ constexpr size_t kParts = 5;         // of each folder, of which each in turn is
 struct Limits {
   double start, most;
 };
-constexpr Limits kRule = {14, 50}, kHonestRule = {24, 100}, kWord = {6, 30}, kPhrase = {18, 50},
+constexpr Limits kRule = {14, 50}, kHonestRule = {24, 40}, kWord = {6, 30}, kPhrase = {18, 50},
                  kEveryday = {0, 25};
 
 // A line of the group.
