@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <array>
+#include <numeric>
+#include <string>
 #include <string_view>
 
 namespace {
@@ -59,6 +61,50 @@ uint32_t lettersOf(TBLOCK word) {
   return letters;
 }
 
+uint32_t hashOfLetters(TBLOCK word) {
+  if (word.len > kLongWord) return 0;
+  uint32_t hash = 2166136261u;
+  for (const uint8_t c : word) {
+    const uint8_t letter = TBLOCK::LowerConvTable[c];
+    if (letter < 'a' || letter > 'z') return 0;
+    hash = (hash ^ letter) * 16777619u;
+  }
+  return hash | 1;
+}
+
+bool KeyIndex::addHashes(const TQKFILE& image, const TQKLINE& line) {
+  const size_t before = hashes_.size();
+  const auto add = [&](uint32_t hash) {
+    const auto first = hashes_.begin() + static_cast<ptrdiff_t>(before);
+    if (std::find(first, hashes_.end(), HashedLine{hash, line.id}) == hashes_.end())
+      hashes_.push_back({hash, line.id});
+  };
+  const TQKTERM& term = image.terms()[line.first];
+  bool known = !(line.flags & KWLINEFLAGMATCH) && term.op == '+' && term.count <= kMaxAlternatives;
+  for (uint32_t i = 0; known && i < term.count; ++i) {
+    const TQKALT& alternative = image.alternatives()[term.first + i];
+    TBLOCK word = alternative.count ? image.word(image.words()[alternative.first]) : TBLOCK{};
+    const bool plural = !word.empty() && word.back() == '&';
+    if (plural) --word.len;
+    const std::string text(word.view());
+    known = !text.empty() && text.size() < kLongWord &&
+            std::ranges::all_of(text, [](char c) { return c >= 'a' && c <= 'z'; });
+    if (!known) break;
+    add(hashOfLetters(word));
+    if (plural) add(hashOfLetters(toBlock(text + 's')));
+  }
+  if (!known) hashes_.resize(before);
+  return known;
+}
+
+void KeyIndex::sortHashes() {
+  const auto bucket = [](const HashedLine& line) { return line.hash % kBuckets; };
+  std::ranges::stable_sort(hashes_, {}, bucket);
+  buckets_.assign(kBuckets + 1, 0);
+  for (const HashedLine& line : hashes_) ++buckets_[bucket(line) + 1];
+  std::partial_sum(buckets_.begin(), buckets_.end(), buckets_.begin());
+}
+
 KeyIndex::KeyIndex(const TQKFILE& image, const TQKSECTION& section, std::span<const NeededLetters> terms) {
   const std::span<const TQKLINE> lines(image.lines() + section.firstLine, section.lineCount);
   std::array<uint32_t, 256> count{};
@@ -76,14 +122,16 @@ KeyIndex::KeyIndex(const TQKFILE& image, const TQKSECTION& section, std::span<co
         !(line.flags & KWLINEFLAGSTRING) && line.count && image.terms()[line.first].op != ',';
     if (anchored) keyed.letters = terms[line.first].with(line.flags);
     const uint32_t rare = count[line.key] > kFewLines ? keyed.letters.rarest() : 0;
-    placed.push_back({uint32_t{line.key} << 8 | rare, keyed});
+    const bool hashed = anchored && lines.size() > kFewLines && addHashes(image, line);
+    placed.push_back({uint32_t{line.key} << 9 | uint32_t{hashed} << 8 | rare, keyed});
   }
+  if (!hashes_.empty()) sortHashes();
   std::ranges::stable_sort(placed, {}, &Placed::group);
   lines_.reserve(lines.size());
   for (uint32_t last = ~0u; const auto& [group, line] : placed) {
     if (group != last)
       groups_.push_back({static_cast<uint32_t>(lines_.size()), 0, NeededLetters::impossible(),
-                         static_cast<uint8_t>(group >> 8)});
+                         static_cast<uint8_t>(group >> 9), (group >> 8 & 1) != 0});
     last = group;
     lines_.push_back(line);
     ++groups_.back().count;

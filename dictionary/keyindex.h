@@ -40,6 +40,10 @@ class NeededLetters {
 // The letters that a word's characters may stand for, disguises included.
 uint32_t lettersOf(TBLOCK word);
 
+// Of a word of letters alone, whatever their case and accents: keywords without disguises that differ in it
+// don't fit. 0 for other words.
+uint32_t hashOfLetters(TBLOCK word);
+
 struct KeyedLine {
   uint32_t line;          // index in the line table
   NeededLetters letters;  // of the word where the line begins
@@ -55,6 +59,7 @@ class KeyIndex {
     uint32_t first, count;
     NeededLetters letters;  // that all need: rules out most words at once
     uint8_t key;
+    bool hashed;  // for words of letters alone, forHash finds these lines
   };
   std::span<const Group> groups() const { return groups_; }  // by key
   std::span<const Group> groups(uint8_t key) const;
@@ -68,7 +73,27 @@ class KeyIndex {
     return {lines_.data() + group.first, group.count};
   }
 
+  // Calls use(line) with each line that may begin at a word with this hash, by its index in the line table.
+  template <class Use>
+  void forHash(uint32_t hash, Use use) const {
+    if (hashes_.empty()) return;
+    const uint32_t bucket = hash % static_cast<uint32_t>(kBuckets);
+    for (uint32_t i = buckets_[bucket]; i < buckets_[bucket + 1]; ++i)
+      if (hashes_[i].hash == hash) use(hashes_[i].line);
+  }
+
  private:
+  static constexpr size_t kBuckets = 4096;
+  struct HashedLine {
+    uint32_t hash, line;
+    bool operator==(const HashedLine&) const = default;
+  };
+  // Whether the line's first words are known by their hashes, which it adds then.
+  bool addHashes(const TQKFILE& image, const TQKLINE& line);
+  void sortHashes();
+
   std::vector<Group> groups_;
   std::vector<KeyedLine> lines_;
+  std::vector<HashedLine> hashes_;  // by bucket
+  std::vector<uint32_t> buckets_;   // where each begins, and the last ends
 };

@@ -105,13 +105,15 @@ void SearchedWords::noteStarts(uint32_t end) const {
   noted_ = end;
   starts_.assign(1, {});
   starts_.reserve(2 * size_t{end} + 1);
-  firstStart_.fill(0);
+  firstStart_ = {};
   for (uint32_t place = end; place--;) {
     if ((*words_)[place].empty()) continue;
-    for (const uint8_t key : at(place).keys) {
-      starts_.push_back({place, firstStart_[key]});
-      firstStart_[key] = static_cast<uint32_t>(starts_.size() - 1);
-    }
+    const WordMarks& word = at(place);
+    for (const uint8_t key : word.keys)
+      for (size_t chain = 0; chain < (word.hash ? 1 : 2); ++chain) {
+        starts_.push_back({place, firstStart_[chain][key]});
+        firstStart_[chain][key] = static_cast<uint32_t>(starts_.size() - 1);
+      }
   }
 }
 
@@ -224,8 +226,12 @@ int KeywordSearch::find(const TQKSECTION* section, uint32_t n) {
   number_ = dico_.nextSearch();
   const uint32_t end = n ? std::min(n, words_.count()) : words_.count();
   known_.noteStarts(end);
+  for (uint32_t place = 0; place < end; ++place)
+    if (const uint32_t hash = known_.at(place).hash)
+      lines->forHash(hash, [&](uint32_t line) { matches += match(image_.lines()[line], place); });
   for (const KeyIndex::Group& group : lines->groups())
-    for (auto at = known_.firstStart(group.key); at && at->place < end; at = known_.nextStart(at)) {
+    for (auto at = group.hashed ? known_.firstWithoutHash(group.key) : known_.firstStart(group.key);
+         at && at->place < end; at = known_.nextStart(at)) {
       const uint32_t start = at->place, letters = known_.at(start).letters;
       if (!group.letters.in(letters)) continue;
       for (const KeyedLine& keyed : lines->lines(group))

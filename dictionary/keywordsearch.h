@@ -29,8 +29,9 @@ class WordKeys {
 // What tells most words apart from those that keywords need.
 struct WordMarks {
   WordMarks() = default;
-  explicit WordMarks(TBLOCK word) : letters(lettersOf(word)), keys(word) {}
+  explicit WordMarks(TBLOCK word) : letters(lettersOf(word)), hash(hashOfLetters(word)), keys(word) {}
   uint32_t letters = 0;
+  uint32_t hash = 0;
   WordKeys keys;
 };
 
@@ -51,13 +52,15 @@ class SearchedWords {
     return word;
   }
 
-  // The words where lines may begin, in their order chained by their keys; 0 ends a chain.
+  // The words where lines may begin, in their order chained by their keys; 0 ends a chain. Words without a
+  // hash have chains of their own, too.
   struct Start {
     uint32_t place;
     uint32_t next;
   };
   void noteStarts(uint32_t end) const;  // of the words before that place, at least
-  const Start* firstStart(uint8_t key) const { return start(firstStart_[key]); }
+  const Start* firstStart(uint8_t key) const { return start(firstStart_[0][key]); }
+  const Start* firstWithoutHash(uint8_t key) const { return start(firstStart_[1][key]); }
   const Start* nextStart(const Start* last) const { return start(last->next); }
 
  private:
@@ -67,7 +70,7 @@ class SearchedWords {
   mutable std::vector<WordMarks> known_;  // by place
   mutable uint32_t noted_ = 0;
   mutable std::vector<Start> starts_;
-  mutable std::array<uint32_t, 256> firstStart_{};  // by key
+  mutable std::array<std::array<uint32_t, 256>, 2> firstStart_{};  // by key; of all, of those without a hash
 };
 
 class KeywordSearch {
