@@ -26,7 +26,7 @@ int32_t sumKeywordSections(const TQXMSG& message, TBLOCK name, bool countLines, 
     uint32_t sum = 0;
     for (const TQKLINE& line : dico->lines(section)) {
       const int32_t part = sumKeywordSections(message, dico->lineText(line), countLines, use);
-      if (countLines) dico.counters(line).match += static_cast<uint16_t>(std::abs(int64_t{part}));
+      if (countLines) dico.addMatch(line, static_cast<uint16_t>(std::abs(int64_t{part})));
       sum += static_cast<uint32_t>(part);
     }
     return static_cast<int32_t>(sum);

@@ -143,7 +143,7 @@ bool TQXDICO::brokenSearch(TBLOCK text, const SectionName& name, uint32_t maxWor
       const uint32_t length = keyword.empty() ? 0 : word.find(plural);
       if (!length) continue;
       if (word.isBroken()) {
-        ++counters(line).match;
+        addMatch(line);
         for (uint32_t i = 0; i < length; ++i)
           writable(at.ptr)[i] = i < keyword.len && keyword[i] != '&' ? keyword[i] : ' ';
       }

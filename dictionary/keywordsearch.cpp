@@ -204,8 +204,8 @@ KeywordSearch::Fit KeywordSearch::fits(const TQKLINE& line, uint32_t start) {
 }
 
 void KeywordSearch::count(const TQKLINE& line, Fit fit) {
+  dico_.addMatch(line);
   KwCounters& count = dico_.counters(line);
-  ++count.match;
   ++count.use;
   if (fit == tolerant) ++count.tip;
 }

@@ -21,7 +21,27 @@ const HSTUFF& TQXDICO::index() const {
   return index_ ? *index_ : *HSTUFF::none();
 }
 
+void TQXDICO::addMatch(const TQKLINE& line, uint16_t times) {
+  uint16_t& match = counters(line).match;
+  if (!match && times) matched_.push_back(line.id);
+  match = static_cast<uint16_t>(std::min<uint32_t>(uint32_t{match} + times, UINT16_MAX));
+}
+
+std::vector<uint32_t> TQXDICO::matched(const TQKSECTION& section) {
+  std::vector<uint32_t> lines;
+  if (section.kind == kwRules) {
+    for (const TQKLINE& line : index().lines(&section))
+      if (counters(line).match) lines.push_back(line.id);
+  } else {
+    std::ranges::copy_if(matched_, std::back_inserter(lines),
+                         [&](uint32_t line) { return line - section.firstLine < section.lineCount; });
+    std::ranges::sort(lines);
+  }
+  return lines;
+}
+
 void TQXDICO::clearcounts() {
+  matched_.clear();
   if (!++message_) std::fill(counters_.begin(), counters_.end(), LineCounters{});
 }
 
@@ -44,8 +64,15 @@ void TQXDICO::clearTipCount(const TQKSECTION* section) {
 }
 
 void TQXDICO::clearMatchCount(const TQKSECTION* section) {
-  for (const TQKLINE& line : index().lines(section))
-    if (LineCounters& counts = counters_[line.id]; counts.message == message_) counts.match = counts.tip = 0;
+  if (section && section->kind == kwRules) {
+    for (const TQKLINE& line : index().lines(section)) counters(line).match = counters(line).tip = 0;
+  } else if (section) {
+    std::erase_if(matched_, [&](uint32_t line) {
+      if (line - section->firstLine >= section->lineCount) return false;
+      counters_[line].match = counters_[line].tip = 0;
+      return true;
+    });
+  }
   for (const HSTUFF::Member& member : index().members(section)) clearMatchCount(member.section);
 }
 
@@ -93,9 +120,9 @@ int32_t TQXDICO::getSectionScore(const TQKSECTION* section, uint32_t tipFactor, 
   }
   if (!section || section->kind == kwSectionList) return static_cast<int32_t>(points);
 
-  for (const TQKLINE& line : index().lines(section)) {
+  for (const uint32_t id : matched(*section)) {
+    const TQKLINE& line = index().image().lines()[id];
     const KwCounters& count = counters(line);
-    if (!count.match) continue;
     const uint32_t score = static_cast<uint32_t>(line.score);
     if (section->kind == kwRules) {
       points += score;

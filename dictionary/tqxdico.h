@@ -46,6 +46,8 @@ class TQXDICO {
     if (counts.message != message_) counts = {{}, message_};
     return counts;
   }
+  // Raises the count of a keyword or text that matched.
+  void addMatch(const TQKLINE& line, uint16_t times = 1);
   void clearcounts();
   uint16_t nextSearch();                          // a number that no line's failedSearch has
   void clearUseCount(const TQKSECTION* section);  // null: all sections
@@ -88,7 +90,9 @@ class TQXDICO {
   struct LineCounters : KwCounters {
     uint16_t message = 0;  // that they are of
   };
+  std::vector<uint32_t> matched(const TQKSECTION& section);  // its lines that matched, in their order
   std::vector<LineCounters> counters_;
+  std::vector<uint32_t> matched_;  // the lines of all sections but rules whose match isn't 0
   uint16_t message_ = 0;  // counts messages: its change clears all counters
   uint16_t searches_ = 0;
   std::unordered_map<uint32_t, CompiledLine> compiledHere_;

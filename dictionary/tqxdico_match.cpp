@@ -10,9 +10,8 @@ const TQKLINE* countLines(TQXDICO& dico, const TQKSECTION* section, bool reset, 
   const TQKLINE* first = nullptr;
   if (reset) dico.clearMatchCount(section);
   for (const TQKLINE& line : dico->lines(section)) {
-    uint16_t& matches = dico.counters(line).match;
-    if ((matches && !(line.flags & KWLINEFLAGMULTI)) || !fits(line)) continue;
-    if (matches != UINT16_MAX) ++matches;
+    if ((dico.counters(line).match && !(line.flags & KWLINEFLAGMULTI)) || !fits(line)) continue;
+    dico.addMatch(line);
     if (!first) first = &line;
     if (!all) break;
   }

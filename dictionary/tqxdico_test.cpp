@@ -15,13 +15,17 @@ class TQXDICOTest : public testing::Test {
   KwCounters& line(const SectionName& section, uint32_t i) {
     return dico_.counters(dico_->lines(dico_->sectionByName(section)).first[i]);
   }
+  void set(const SectionName& section, uint32_t i, KwCounters counters) {
+    line(section, i) = {0, counters.use, counters.tip};
+    dico_.addMatch(dico_->lines(dico_->sectionByName(section)).first[i], counters.match);
+  }
 };
 
 TEST_F(TQXDICOTest, SumsAndReportsMatchedLines) {
-  line("Words", 0) = {2, 2, 1};
-  line("Words", 1) = {3, 3, 0};
-  line("Strings", 0) = {1, 0, 0};
-  line("Rules", 0) = {4, 1, 0};
+  set("Words", 0, {2, 2, 1});
+  set("Words", 1, {3, 3, 0});
+  set("Strings", 0, {1, 0, 0});
+  set("Rules", 0, {4, 1, 0});
   EXPECT_EQ(dico_.sectionScore("Words"), 35);
   EXPECT_EQ(dico_.sectionScore("Other"), 0);
 
@@ -52,7 +56,7 @@ TEST_F(TQXDICOTest, SumsAndReportsMatchedLines) {
 TEST_F(TQXDICOTest, ClearsCounters) {
   const auto setAll = [&] {
     for (SectionName section : {SectionName("Words"), SectionName("Strings"), SectionName("Rules")})
-      line(section, 0) = {1, 1, 1};
+      set(section, 0, {1, 1, 1});
   };
   const auto state = [&](const SectionName& section) {
     const KwCounters& c = line(section, 0);
@@ -63,6 +67,8 @@ TEST_F(TQXDICOTest, ClearsCounters) {
   EXPECT_EQ(state("Words"), 10);
   EXPECT_EQ(state("Strings"), 10);
   EXPECT_EQ(state("Rules"), 111);
+  dico_.clearMatchCount(dico_->sectionByName("Rules"));
+  EXPECT_EQ(state("Rules"), 10);
   setAll();
   dico_.clearTipCount(dico_->sectionByName("Words"));
   dico_.clearUseCount(dico_->sectionByName("Strings"));
