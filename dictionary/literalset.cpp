@@ -5,6 +5,8 @@
 
 namespace {
 
+constexpr uint32_t kFewLiterals = 4;  // literals that are found sooner one by one
+
 // Of ASCII letters only: the tables of TBLOCK fold signs too.
 uint32_t lowerAscii(uint8_t c) {
   return c >= 'A' && c <= 'Z' ? c | 0x20 : c;
@@ -44,6 +46,11 @@ void LiteralSet::build() {
 
 void LiteralSet::find(TBLOCK text, uint8_t* found) const {
   if (text.len < shortest || entries_.empty()) return;
+  if (count() <= kFewLiterals) {
+    for (uint32_t i = 0; i < count(); ++i)
+      if (!found[i]) found[i] = TBLOCK::FindFolded(text, toBlock(literals_[i])) >= 0;
+    return;
+  }
   uint32_t bytes = 0;
   for (uint32_t i = 0; i < text.len; ++i) {
     bytes = bytes << 8 | lowerAscii(text[i]);

@@ -175,7 +175,7 @@ int judge(const Host& host, const std::string& name, std::string_view message) {
                              QX_CHECK_SPAM_TYPE | QX_CHECK_TRANSACTIONAL | QX_CHECK_COMMUNITY;
   const QXGLOBALSETUP global = {8, checks};
   const QXUSERSETUP user = {{20, -100, 200, 0}, checks};
-  static char cause[1 << 17 | 1], version[1024], fields[1 << 16];
+  static char cause[1 << 14], version[1024], fields[1 << 16];
   cause[0] = version[0] = fields[0] = 0;
 
   QXSCANPARAMS record = {};  // anew for each message: a scan leaves what it doesn't write
