@@ -79,7 +79,8 @@ void checkEmbedded(const TQXMSG& message, Evidence& evidence) {
 
   for (BLOCKPART* part : message.msg.parts) {
     const bool isMessage = part->fileKind == fkMail || TBLOCK::BlockContainsStr(part->contentType, "/rfc822");
-    if (part != &message.msg && isMessage && decidedBy(part->decodeContent().leftTrimmed())) return;
+    const bool isInside = part != &message.msg || part->contentKind == pcMessage;
+    if (isInside && isMessage && decidedBy(part->decodeContent().leftTrimmed())) return;
   }
 
   const TBLOCK text = message.msg.getTextBlock();

@@ -65,6 +65,7 @@ TEST(Verdict, AMessageInsideCanBeTheSpam) {
   } cases[] = {
       {withParts(attached("hello") + attached("pills")), "^pills (150)"},
       {withParts(attached("hello")), ""},
+      {"Subject: fwd\r\nContent-Type: message/rfc822\r\n\r\nSubject: pills\r\n\r\nText\r\n", "^pills (150)"},
       {"Subject: fwd\r\n\r\nSee:\r\n--- Passed on ---\r\n\r\n  \r\nSubject: pills\r\n\r\nText\r\n",
        "^pills (150)"},
       {"Subject: fwd\r\n\r\nSubject: pills\r\n\r\nText\r\n", ""},

@@ -88,7 +88,12 @@ TBLOCK BLOCKPART::readName(FieldParams& params, const char* name) {
 }
 
 void BLOCKPART::parseTypeParams() {
-  if (contentType.empty()) return;
+  if (contentType.empty()) {
+    if (!parent || !TBLOCK::BlockCompareStr(parent->multipartSubtype, "digest")) return;
+    mimeType = toBlock("message/rfc822");
+    contentKind = pcMessage;
+    return;
+  }
   FieldParams params(contentType, typeParams);
   mimeType = params.value();
   TBLOCK::BlockUnquote(mimeType);
@@ -96,6 +101,7 @@ void BLOCKPART::parseTypeParams() {
   if (contentKind == pcOther) {
     if (const TBLOCK type = params.get("type"); !type.empty()) mimeType = type;
     contentKind = parseContentType(mimeType);
+    if (mimeType.find('/') < 0) contentKind = pcText;  // no type at all
   }
   boundary = params.get("boundary");
   start = Unenclosed(params.get("start"), '<', '>');

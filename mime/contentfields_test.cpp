@@ -18,6 +18,7 @@ TEST(ContentFields, TellTheKindOfContent) {
       {"font/woff; type=\"text/plain\"", pcText, "text/plain"},
       {"x-any/html", pcText, "x-any/html"},
       {"x-any/thing", pcOther, "x-any/thing"},
+      {"charset=utf-8", pcText, ""},
       {"audio/midi", pcAudio, "audio/midi"},
       {"message/rfc822", pcMessage, "message/rfc822"},
       {"multipart/mixed", pcText, "multipart/mixed", true},

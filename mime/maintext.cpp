@@ -28,14 +28,17 @@ bool isPage(const BLOCKPART* part) {
   return isAnyOf(part->mimeType, {"text/html", "text/x-amp-html"});
 }
 
+bool isText(const BLOCKPART* part) {
+  return part->contentKind == pcText || (part->contentKind == pcNone && part->contentType.empty());
+}
+
 TextRank rankByType(const BLOCKPART* part) {
   if (part->contentKind == pcMultipart || part->flags & pfKnownFile || !mayBeMain(part)) return trNone;
   const bool isPlain = TBLOCK::BlockCompareStr(part->mimeType, "text/plain");
   if (part->flags & pfAttachment) return isPlain || isPage(part) ? trAttached : trNone;
   if (isPlain) return trPlain;
   if (isPage(part)) return TBLOCK::BlockCompareStr(part->mimeType, "text/html") ? trPage : trAmp;
-  const bool isText = part->contentKind == pcText || part->contentType.empty();
-  return isText && !isAnyOf(part->mimeType, kDataTypes) ? trOther : trNone;
+  return isText(part) && !isAnyOf(part->mimeType, kDataTypes) ? trOther : trNone;
 }
 
 TBLOCK trimmedText(TBLOCK text) {
@@ -100,9 +103,7 @@ void BLOCKMSG::partLocate() {
         first([](BLOCKPART* part) { return isPage(part) && trimmedText(part->decodeContent()).empty(); });
   if (!textPart && !isInPage) textPart = first([](BLOCKPART* part) { return rankByType(part) == trPlain; });
   if (!textPart && !isInPage) {
-    textPart = first([&](const BLOCKPART* part) {
-      return isBody(part) && !isPage(part) && (part->contentKind == pcText || part->contentType.empty());
-    });
+    textPart = first([&](const BLOCKPART* part) { return isBody(part) && !isPage(part) && isText(part); });
   }
   if (!textPart && !htmlPart)
     textPart = first([&](const BLOCKPART* part) { return part->contentKind == pcNone && isBody(part); });

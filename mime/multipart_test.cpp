@@ -24,6 +24,12 @@ TEST(Multipart, SplitsTheBody) {
   EXPECT_EQ(mail->mediaTypes.count(), 2u);
 }
 
+TEST(Multipart, DigestsHoldMessages) {
+  TestMail mail(multipart("digest", "--b\r\n\r\nSubject: 1\r\n--b\r\nContent-Type: text/plain\r\n\r\n2"));
+  EXPECT_EQ(mail.part(0).fileKind, fkMail);
+  EXPECT_EQ(mail->getTextBlock().view(), "2");
+}
+
 TEST(Multipart, WithoutParts) {
   TestMail none(multipart("mixed", "no delimiter"));
   EXPECT_EQ(none->contentKind, pcNone);
