@@ -42,7 +42,8 @@ struct Groups {
   uint32_t first = 0;  // length of the first group
   uint8_t after = 0;   // the byte behind it
   // A character for each group, its length as '1' to '9' and from 'A' for 10 on; '0' for separators at the
-  // end. What no rule asks for is left out.
+  // end: "12222" for 6 12 34 56 78, "122220" for 6.12.34.56.78. with its dot. What no rule asks for is left
+  // out.
   std::string shape;
 
  private:
@@ -111,11 +112,12 @@ TBLOCK nationalNumber(const Candidate& c, const Groups& groups) {
   const bool plus = c.before() == '+', zeros = number.view().starts_with("00");
   switch (groups.digits) {
     case 9:
-      // A letter O for the first 0.
+      // A letter O for the first 0: O612 34 56 78. and O6 12 34 56 78.
       if ((c.before() != 'o' && c.before() != 'O') || (shape != "32220" && shape != "122220")) return {};
       return TBLOCK::between(c.prefix.end() - 1, number.end());
     case 10: {
       const TBLOCK head = c.lineHead();
+      // Numbers of orders: 123456-7890
       const bool other = shape == "640" || shape == "64" || TBLOCK::IsBlockPrefixedByStr(head, "Received") ||
                          TBLOCK::BlockContainsStr(head, "dsbl");
       return other ? TBLOCK{} : number;
@@ -127,19 +129,22 @@ TBLOCK nationalNumber(const Candidate& c, const Groups& groups) {
            !containsAny(head, {"I.P. Address", "IP address", "dsbl", "Antivirus"})) ||
           number.front() == '0' || number.front() == '1')
         return number.from(1);
-      return shape == "2333" ? number : TBLOCK{};
+      return shape == "2333" ? number : TBLOCK{};  // 61 412 345 678
     }
     case 12:
       if ((groups.first == 2 || groups.first == 3) && (plus || (c.before() == '(' && groups.after == ')')))
         return number.from(groups.first);
       if (zeros) return number.from(2);
+      // 44 207 123 45 67, and with their sign +44 207 1234567 and +44207 123 45 67
       return shape.starts_with("23") || (plus && (shape == "237" || shape == "5322")) ? number : TBLOCK{};
     case 13:
       if (zeros) return number.from(2);
+      // +54 91112345678 and +54 9 112 34 56789.
       return plus && (shape == "2B" || shape == "213250") ? number : TBLOCK{};
     case 14:
       if (!zeros) return {};
-      if (groups.first == 4) return number.from(4);
+      if (groups.first == 4) return number.from(4);  // 0049 1512345678
+      // 00 420 6 12 34 56 78 and 00 420 6 12345678
       return shape == "2312222" || shape == "2318" ? number.from(6) : TBLOCK{};
     default:
       return {};
