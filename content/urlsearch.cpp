@@ -62,6 +62,33 @@ TBLOCK keepOnly(TBLOCK text, uint32_t classes) {
   return TBLOCK::between(first, end);
 }
 
+// Whether the text before a top-level domain can be a host, but no number or dash.
+bool isHostName(TBLOCK text) {
+  const TBLOCK label = lastLabel(text), before = text.first(text.len - label.len);
+  const auto isMark = [](uint8_t c) { return c == '-' || c == '.'; };
+  return label.len >= 2 && !isMark(label.front()) && !isMark(label.back()) &&
+         (before.empty() || before.any(bitLetter));
+}
+
+// Whether what stands before a text is the user of a mail address that goes on in it.
+bool endsUser(TBLOCK text) {
+  const int64_t sign = text.find('@');
+  return sign >= 0 && text.first(static_cast<uint32_t>(sign)).all(bitUrl);
+}
+
+// Joins the pieces of a URL where they stand: "www . shop . com /a" becomes "www.shop.com/a".
+TBLOCK joinUrl(TBLOCK url, const uint8_t* hostEnd) {
+  TBLOCK host = keepOnly(TBLOCK::between(url.ptr, hostEnd), bitEmail | bitUrl | bitAccent);
+  TBLOCKURL::ParseBlockUrlProtocol(host);
+  if (const int64_t sign = host.find('@'); sign >= 0) {
+    const auto length = static_cast<uint32_t>(sign);
+    keepOnly(host.first(length), bitEmail | bitAccent);
+    host.advance(length + 1);
+  }
+  keepOnly(host, kDomainClasses);
+  return keepOnly(url, bitEmail | bitUrl | bitAccent);
+}
+
 class UrlSearch {
  public:
   UrlSearch(TBLOCK text, const HSTUFF* dico)
@@ -251,6 +278,7 @@ TBLOCK UrlSearch::readPath(const uint8_t* behindHost) {
   return *first == '?' && std::ranges::none_of(path, isAlphaNum) ? TBLOCK{} : path;
 }
 
+// The cursor is at the last dot of the host.
 TBLOCK UrlSearch::bareHost() {
   while (at_ + 1 != end_ && at_[1] == '.') ++at_;
   const Tld tld = readTld(at_ + 1);
@@ -268,11 +296,7 @@ TBLOCK UrlSearch::bareHost() {
 
   const bool hasScheme = beginsWithScheme(host);
   host = withoutTlds(host);
-  const TBLOCK label = lastLabel(host);
-  const auto isMark = [](uint8_t c) { return c == '-' || c == '.'; };
-  if (label.len < 2 || isMark(label.front()) || isMark(label.back())) return {};
-  const TBLOCK before = host.first(host.len - label.len);
-  if (!before.empty() && !before.any(bitLetter)) return {};  // a number
+  if (!isHostName(host)) return {};
 
   const auto mayBeWord = [&] {
     return !hasScheme && !dico_->matchSection(dico_->sectionByName("Tld2"), tld.text());
@@ -280,23 +304,12 @@ TBLOCK UrlSearch::bareHost() {
   if (!isAlphaNum(at_[1]) && mayBeWord()) return {};  // it begins the next sentence
   const TBLOCK path = readPath(tld.end);
   if (path.empty()) {
-    if (before.empty() && mayBeWord()) return {};
-    const TBLOCK next = TBLOCK::between(tld.end, end_).first(kLongestHost);
-    const int64_t sign = next.find('@');
-    if (sign >= 0 && next.first(static_cast<uint32_t>(sign)).all(bitUrl)) return {};
+    if (host.find('.') < 0 && mayBeWord()) return {};
+    if (endsUser(TBLOCK::between(tld.end, end_).first(kLongestHost))) return {};
   }
   const TBLOCK found = TBLOCK::between(start, path.empty() ? tld.end : withoutPunctuation(path).end());
   at_ = found.end();
-
-  TBLOCK rest = keepOnly(TBLOCK::between(start, tld.end), bitEmail | bitUrl | bitAccent);
-  TBLOCKURL::ParseBlockUrlProtocol(rest);
-  if (const int64_t sign = rest.find('@'); sign >= 0) {
-    const auto length = static_cast<uint32_t>(sign);
-    keepOnly(rest.first(length), bitEmail | bitAccent);
-    rest.advance(length + 1);
-  }
-  keepOnly(rest, kDomainClasses);
-  return keepOnly(found, bitEmail | bitUrl | bitAccent);
+  return joinUrl(found, tld.end);
 }
 
 }  // namespace
