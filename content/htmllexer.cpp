@@ -45,19 +45,41 @@ constexpr RawElement kRawElements[] = {
     {htIframe, hikOpen},         {htNoembed, hikOpen},   {htNoframes, hikOpen},
     {htTextarea, hikOpen, true}, {htXmp, hikOpen, true}, {htPlaintext, hikOpen, true}};
 
-bool beginsWithCloseTag(TBLOCK text, TBLOCK name) {
-  const TBLOCK behind = text.from(name.len + 2);
-  return !behind.empty() && tagBytes[behind.front()] & (tbBlank | tbSlash | tbEnd) &&
-         TBLOCK::EqualFolded(text.first(name.len + 2).from(2), name, tagNameFold);
+// Whether a text begins with a tag, open or closed.
+bool beginsWithTag(TBLOCK text, std::string_view mark, THTMLTAG tag) {
+  const TBLOCK name = toBlock(TagInfos[tag].name);
+  if (!text.view().starts_with(mark)) return false;
+  text.advance(static_cast<uint32_t>(mark.size()));
+  return text.len > name.len && tagBytes[text[name.len]] & (tbBlank | tbSlash | tbEnd) &&
+         TBLOCK::EqualFolded(text.first(name.len), name, tagNameFold);
+}
+
+// The close tag of a script, or the end of the text. In a comment a script may hold another one.
+const uint8_t* findScriptEnd(TBLOCK rest) {
+  enum { inScript, inComment, inInnerScript } place = inScript;
+  for (;; rest.advance(1)) {
+    cutBefore(rest, [](uint8_t c) { return c == '<' || c == '-'; });
+    if (rest.empty()) return rest.end();
+    if (rest.view().starts_with("-->"))
+      place = inScript;
+    else if (place == inScript && rest.view().starts_with("<!--"))
+      place = inComment;
+    else if (place == inComment && beginsWithTag(rest, "<", htScript))
+      place = inInnerScript;
+    else if (beginsWithTag(rest, "</", htScript)) {
+      if (place != inInnerScript) return rest.ptr;
+      place = inComment;
+    }
+  }
 }
 
 // The close tag of such an element, or the end of the text.
 const uint8_t* findCloseTag(TBLOCK rest, THTMLTAG tag) {
   if (tag == htPlaintext) return rest.end();
-  const TBLOCK name = toBlock(TagInfos[tag].name);
+  if (tag == htScript) return findScriptEnd(rest);
   for (size_t at; (at = rest.view().find("</")) != std::string_view::npos; rest.advance(2)) {
     rest.advance(static_cast<uint32_t>(at));
-    if (beginsWithCloseTag(rest, name)) return rest.ptr;
+    if (beginsWithTag(rest, "</", tag)) return rest.ptr;
   }
   return rest.end();
 }
@@ -94,7 +116,7 @@ void readRawElement(HtmlCursor& cursor, THITEM& item) {
   if (isForeign(cursor)) {
     const uint8_t* const next = std::find(cursor.begin(), cursor.end(), '<');
     const TBLOCK rest = TBLOCK::between(next, cursor.end());
-    if (!beginsWithCloseTag(rest, toBlock(TagInfos[item.tag].name))) {
+    if (!beginsWithTag(rest, "</", item.tag)) {
       cursor.advance(static_cast<uint32_t>(next - cursor.ptr));
       return;
     }
@@ -176,6 +198,13 @@ enum class RunKind {
   address,  // goes on behind line ends and TABs, so they stay
   name,     // is compared and not read: what nobody sees makes another one
 };
+
+RunKind kindOfValue(TBLOCK param) {
+  if (isAnyOf(param, {"class", "id", "style"})) return RunKind::name;
+  const bool isAddress =
+      isAnyOf(param, {"action", "background", "data", "formaction", "href", "src", "srcset"});
+  return isAddress ? RunKind::address : RunKind::text;
+}
 
 // Decodes a run in place: references, blanks and the charset. A reference to `quote` stays as it is written.
 TBLOCK DecodeHtmlRun(TBLOCK run, TCharset& charset, bool keepLines, RunKind kind = RunKind::text,
@@ -315,7 +344,6 @@ void DecodeText(THITEM& item, TCharset& charset, bool keepLines, bool hasMarks) 
 }
 
 void DecodeTag(THITEM& item, TCharset& charset, bool keepLines) {
-  const bool hasAddress = item.tag == htA || item.tag == htImg || item.tag == htImage;
   const uint8_t* read = item.text.ptr;
   uint8_t* out = writable(read);
   const auto keepUntil = [&](const uint8_t* end) {
@@ -329,10 +357,8 @@ void DecodeTag(THITEM& item, TCharset& charset, bool keepLines) {
     keepUntil(value.ptr);
     const uint8_t quote = value.ptr[-1];
     const bool isQuoted = !value.empty() && (quote == '"' || quote == '\'');
-    const RunKind kind = isAnyOf(name, {"class", "id", "style"}) ? RunKind::name
-                         : hasAddress                            ? RunKind::address
-                                                                 : RunKind::text;
-    const TBLOCK decoded = isQuoted ? DecodeHtmlRun(value, charset, keepLines, kind, quote) : value;
+    const TBLOCK decoded =
+        isQuoted ? DecodeHtmlRun(value, charset, keepLines, kindOfValue(name), quote) : value;
     read = value.end();
     if (out != decoded.ptr) std::memmove(out, decoded.ptr, decoded.len);
     value = {decoded.len, out};

@@ -32,6 +32,7 @@ uint8_t escapedByte(TBLOCK text) {
 uint8_t* decodeHost(uint8_t* url, uint8_t* end) {
   TBLOCK host = TBLOCK::between(url, end);
   TBLOCKURL::ParseBlockUrlProtocol(host);
+  if (host.ptr == url) return end;  // it has none
   const TBLOCK rest = host.from(static_cast<uint32_t>(host.view().find_first_of("/\\?#")));
   host.len -= rest.len;
   TCharset charset;
@@ -69,11 +70,14 @@ TBLOCK DecodeUrl(TBLOCK url, int32_t& obfuscations, bool decodeReserved) {
   uint8_t* out = start;
   uint32_t disguised = 0;
   bool hasEncodedLetters = false;
-  // In the name of a user they would end the host before it begins.
-  TBLOCK behindScheme = rest;
-  TBLOCKURL::ParseBlockUrlProtocol(behindScheme);
-  const bool hasUser = decodeReserved && behindScheme.ptr != rest.ptr;
-  const uint8_t* const behindUser = !decodeReserved ? rest.end() : hasUser ? UrlUser(rest).end() : nullptr;
+  // Before this place reserved characters stay as they are: in the name of a user they would end the host
+  // before it begins.
+  const uint8_t* reservedUntil = rest.end();
+  if (decodeReserved) {
+    TBLOCK host = rest;
+    TBLOCKURL::ParseBlockUrlProtocol(host);
+    reservedUntil = host.ptr == rest.ptr ? rest.ptr : UrlUser(rest).end();
+  }
   while (!rest.empty()) {
     const TBLOCK plain = cutBefore(rest, isSpecial);
     if (out != plain.ptr) std::memmove(out, plain.ptr, plain.len);
@@ -82,7 +86,7 @@ TBLOCK DecodeUrl(TBLOCK url, int32_t& obfuscations, bool decodeReserved) {
     uint8_t c = rest.front();
     if (c == '%') {
       const uint8_t escaped = escapedByte(rest);
-      const bool decode = escaped && (rest.ptr >= behindUser || !isReserved(escaped));
+      const bool decode = escaped && (rest.ptr >= reservedUntil || !isReserved(escaped));
       if (decode) {
         c = escaped;
         hasEncodedLetters |= c >= 0x80;

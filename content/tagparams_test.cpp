@@ -104,6 +104,7 @@ TEST(DecodeUrl, DecodesInPlaceAndCountsDisguises) {
       {"a%2Fb@c", "a/b@c", 0, true},
       {"&#1;h&#10;t&shy;tp:%23%5c", "http:%23%5c"},
       {"http://%EF%BD%81%E3%80%82com/%EF", "http://a.com/\xEF"},
+      {"%C3%A9", "\xC3\xA9"},
       {"  ", ""},
       {"", ""},
   };
