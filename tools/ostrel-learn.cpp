@@ -34,9 +34,9 @@ namespace fs = std::filesystem;
 constexpr int kMark = 10000;     // a line's score while the mail is scanned: this and its number
 constexpr double kFires = 99.5;  // points
 constexpr double kScale = 20;    // points that make spam e times as likely
-constexpr double kDraw = 1.5;      // messages that must speak for a step of kScale points
+constexpr double kDraw = 1;      // messages that must speak for a step of kScale points
 // Other honest mail than this differs from it: so many points more are needed than it would take.
-constexpr double kMargin = 55;
+constexpr double kMargin = 58;
 constexpr uint32_t kLeastMails = 5;  // that an everyday word must stand in, of two folders at least
 constexpr size_t kParts = 5;         // of each folder, of which each in turn is taken for unseen mail
 
@@ -44,7 +44,7 @@ constexpr size_t kParts = 5;         // of each folder, of which each in turn is
 struct Limits {
   double start, most;
 };
-constexpr Limits kRule = {14, 50}, kHonestRule = {24, 40}, kWord = {6, 30}, kPhrase = {18, 50},
+constexpr Limits kRule = {14, 50}, kHonestRule = {24, 40}, kWord = {5, 30}, kPhrase = {12, 50},
                  kEveryday = {0, 25};
 
 // A line of the group.
@@ -479,7 +479,7 @@ int usage(bool asked = false) {
          "  -o  write the group with the points learned\n"
          "  -a  choose the group's everyday words anew, from this list; with \":capitals\" behind it those\n"
          "      with a capital are no names\n"
-         "  -m  so many of them at most (2500)\n"
+         "  -m  so many of them at most (1500)\n"
          "  -w  tell what each line finds\n"
          "  -x  judge by points that were learned without a message's neighbours, and without its folder, "
          "too\n"
@@ -493,7 +493,7 @@ int usage(bool asked = false) {
 int main(int argc, char** argv) {
   const char *image = "build/ostrel-keywords.dat", *output = nullptr, *names = nullptr;
   bool weighed = false, crossed = false;
-  size_t mostWords = 2500;
+  size_t mostWords = 1500;
   std::unordered_set<std::string> words, everywhere;
   const option longNames[] = {{"help", no_argument, nullptr, 'h'}, {}};
   for (int letter; (letter = getopt_long(argc, argv, "hk:o:a:b:m:n:wx", longNames, nullptr)) != -1;)
