@@ -3,6 +3,7 @@
 
 #include "checks/checks.h"
 #include "checks/scoring.h"
+#include "core/compare.h"
 #include "core/runs.h"
 
 namespace {

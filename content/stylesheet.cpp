@@ -10,6 +10,8 @@
 #include "core/compare.h"
 #include "core/runs.h"
 
+using namespace std::literals;
+
 namespace {
 
 constexpr size_t kStyleTextLimit = 1024;
