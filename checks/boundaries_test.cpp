@@ -42,6 +42,9 @@ TEST(Boundaries, ShowOutlooksClock) {
   } cases[] = {
       {outlookBoundary(kDate), outlook + id, "+0000", ""},
       {forged, outlook, "+0000", "Forged Boundary (50);Vonty3 high (300)"},
+      {forged, "X-Mailer: Microsoft Outlook 14.0\r\nX-MSMail-Priority: Normal\r\n", "+0000",
+       "Vonty3 high (300)"},
+      {forged, "X-Mailer: Microsoft Outlook 14.0\r\n", "+0000", ""},
       {forged, "X-MimeOLE: V6.00\r\n", "+0000", "Forged Boundary (50)"},
       {forged, "", "+0000", ""},
 

@@ -38,9 +38,15 @@ TEST(MessageId, HasTheWrongHost) {
       {"01234567-89AB-CDEF-0123-456789ABCDEF@b.com", "", apple, "joe@b.com"},
       {"000501dacb9d$6f645000$0a01a8c0@Ann", "SMI2 (300)", relay, "Ann Miller <ann@a.com>"},
       {"000501dacb9d$6f645000$0a01a8c0@Ann", "", "", "Ann Miller <ann@a.com>"},
+      {"000501dacb9d$6f645000$0a01a8c0@Ann", "", relay, "Joe Miller <ann@a.com>"},
       {"word.Ann@c.com", "SMI4 (300)", "", "Ann <Ann@a.com>"},
       {"word.Ann@c.com", "", "", "Ann <ann@a.com>"},
   });
+}
+
+TEST(MessageId, HasTheShapeOfATool) {
+  constexpr char tools[] = "[:AdnIdRegex]\nTool:^d+@\n";
+  expectCauses({{"123456@a.com", "AdnId-Tool (300)"}, {"x123456@a.com", ""}}, tools);
 }
 
 TEST(MessageId, HasTheSendersUserAsHost) {

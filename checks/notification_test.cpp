@@ -1,5 +1,6 @@
 #include "checks/testcheck.h"
 #include "checks/verdict.h"
+#include "toolkit/testzip.h"
 
 namespace {
 
@@ -50,9 +51,12 @@ TEST(Notification, IsToldByTheDictionary) {
       {"[!NOTIFICATION-HTML]\n<30>^/HT/BO\n", html, "Notification (30)"},
       // The last one counts, until one is sure.
       {"[NOTIFICATION-SUBJECT]\n<99>came\n[NOTIFICATION-BODY]\n<1>delivered\n", text, "Notification (1)"},
-      {"[NOTIFICATION-SUBJECT]\n<100>came\n[NOTIFICATION-BODY]\n<1>delivered\n", text, "Notification (100)"},
+      {"[NOTIFICATION-SUBJECT]\n<100>came\n[NOTIFICATION-SUBJECT-BEGIN]\n<2>mail\n"
+       "[NOTIFICATION-BODY]\n<1>delivered\n",
+       text, "Notification (100)"},
       {"[NOTIFICATION-SUBJECT]\n<100>came\n[^No-Notification]\nx: Subject=came\n", text, "before (40)"},
       {"[#NOTIFICATION-ATTACH-HEADER]\n<50>Content-Type=appl*x\n", file, "Notification (50)"},
+      {"[#NOTIFICATION-ATTACH-HEADER]\n<50>Content-Type=text*\n", file, "before (40)"},
       {"[#NOTIFICATION-ATTACH-HEADER]\n<50>X-Empty=\n", file, "Notification (50)"},
       {"[#NOTIFICATION-ATTACH-HEADER]\n<50>X-None=\n", file, "before (40)"},
       {onAttachments + "[#NOTIFICATION-ATTACH-NAME]\n<60>r.txt\n", file, "Notification (60)"},
@@ -60,6 +64,10 @@ TEST(Notification, IsToldByTheDictionary) {
       {onAttachments + "[#NOTIFICATION-ATTACH-CONTENT]\n<70>report for*\n", file, "Notification (70)"},
       {onAttachments + "[#NOTIFICATION-ATTACH-CONTENT]\n<70>report for*\n",
        withPart("Content-Type: application/x\r\n\r\nReport for joe" + std::string(4090, '.')), "before (40)"},
+      {onAttachments + "[#NOTIFICATION-ATTACH-NAME]\n<80>*mail.eml\n",
+       withPart("Content-Type: application/zip; name=r.zip\r\n\r\n" +
+                testZip({{"a.txt", "x"}, {"mail.eml", "x"}, {"b.txt", "x"}}).bytes),
+       "Notification (80)"},
       {"",
        withPart("Content-Type: message/delivery-status\r\n\r\nReporting-MTA: dns; a.com\r\n\r\n"
                 "Final-Recipient: rfc822; tom@a.com\r\nAction: failed\r\nStatus: 5.1.1\r\n"),

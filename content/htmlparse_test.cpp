@@ -143,6 +143,8 @@ TEST_F(HtmlText, PartsWordsWhereItIsSeen) {
                              "<o:p></o:p>",
                              "<input type=hidden>",
                              "<wbr>",
+                             "<image>",
+                             "<i style='width:9px'>",
                              "<img>",
                              "<img src=x width=1 height=1>",
                              "<img src=x style='display:none'>",
@@ -168,7 +170,7 @@ TEST_F(HtmlText, PartsWordsWhereItIsSeen) {
   for (const char* seen :
        {"<br>", "</br>", "</p>", "<div></div>", "<section></section>", "<hr>", "<form></form>",
         "<iframe></iframe>", "<table><td></table>", "<span style='display:block'></span>",
-        "<i style='padding:0 9px'>x</i>", "<img src=x>", "\f", "<div style='float:left'>x</div>"})
+        "<i style='padding:0 9px'>x</i>", "<img src=x>", "<img src=x width=auto>", "<input type=text>", "\f", "<div style='float:left'>x</div>"})
     EXPECT_NE(parse(std::string("Via") + seen + "gra"), "Viagra") << seen;
   EXPECT_EQ(parse("<table><td>When</td></tr></table><span>Tuesday"), "\r\nWhen\r\nTuesday");
   EXPECT_EQ(parse("<h1>When</h1>Tuesday"), "\r\nWhen\r\nTuesday");
@@ -215,6 +217,7 @@ TEST_F(HtmlText, TurnsLettersRound) {
       {"<bdo dir=rtl>ar<b>ga</b>iV</bdo> pills", "Viagra pills"},
       {"<i style='direction:rtl;unicode-bidi:bidi-override'>argaiV</i>", "Viagra"},
       {"<style>i{unicode-bidi:bidi-override}</style><i dir=rtl>argaiV</i>", "Viagra"},
+      {"<i style='unicode-bidi:bidi-override'>Viagra</i>", "Viagra"},
       {"<bdo dir=rtl>ar<bdo dir=ltr>ag</bdo>iV</bdo>", "Viagra"},
       {"<bdo dir=rtl>argaiV<br>sllip</bdo>s", "Viagra\r\npillss"},
       {"<bdo dir=rtl>ar<i hidden>x</i>gaiV</bdo>", "Viagra"},

@@ -12,7 +12,7 @@ TEST(UrlMask, ReplacesCharactersByOthersOfTheirKind) {
     const char *url, *mask, *anonymous;
   } cases[] = {
       {"http://H/ab12?id=XY9&lang=en", "sssss/ssdd?ss=ssd&ssss=ss",
-       "http://H/[a-z]{2}\\d{2}\\?id=[A-Z]{2}\\d&lang=[a-z]{2}"},
+       "http://H/[a-z]{2}\\d{2}\\?id=(?!XY)[A-Z]{2}\\d&lang=(?!en)[a-z]{2}"},
       {"https://H/zzzzzzzz-ZZZZZZZZ", "s/xxxxxxxx-hhhhhhhh", "https://H/[a-f]{8}-[A-F]{8}"},
       {"H.com/aaaa/bbbb", "s/dd", "H.com/[a-z]{2}aa/bbbb"},
       {"http://user:pass1@H/aa", "ssss:ssssd@s/p", "http://(?!user)[a-z]{4}:(?!pass)[a-z]{4}\\d@H/aa"},
@@ -35,10 +35,11 @@ TEST(UrlMask, ReplacesCharactersByOthersOfTheirKind) {
 // Reports of the same URL must agree between versions.
 TEST(UrlMask, DrawsTheNumbersOfTheCLibrary) {
   STR out;
-  ASSERT_TRUE(AnonymizeUrl(toBlock("http://H/abc"), toBlock("s/sss"), out));
-  std::srand('/' * 1 + 'a' * 2 + 'b' * 3 + 'c' * 4);
+  ASSERT_TRUE(AnonymizeUrl(toBlock("http://H/aB1"), toBlock("s/ssd"), out));
+  std::srand('/' * 1 + 'a' * 2 + 'B' * 3 + '1' * 4);
   std::string expected = "http://H/";
-  for (int i = 0; i < 3; ++i) expected += static_cast<char>('a' + std::rand() % 26);
+  for (const auto& [first, count] : {std::pair('a', 26), {'A', 26}, {'0', 10}})
+    expected += static_cast<char>(first + std::rand() % count);
   EXPECT_EQ(out, expected);
 }
 
@@ -48,10 +49,11 @@ TEST(UrlMask, HidesPersonalData) {
   } cases[] = {
       {"http://H/track/am9obkBhYi5jb20=/x", "http://H/track/{{emailb64}}/x"},
       {"http://H/p?Email=x&id=7&login=a=b", "http://H/p?Email={{email}}&id=7&login={{email}}"},
+      {"http://H/p?e=am9obkBhYi5jb20=&mail=x", "http://H/p?e={{emailb64}}&mail={{email}}"},
       {"http://H/u/L@AB.com?to=to:L@AB.com", "http://H/u/{{email}}?to=to:{{email}}"},
       {"H.com/L@AB.com?t=12:30", "H.com/{{email}}?t=12:30"},
       {"http://L@AB.com:secret@H:80/x?y@AB.com", "http://{{user}}@H:80/x?{{email}}"},
-      {"ftp://user:secret@H", "ftp://{{user}}@H"},
+      {"ftp://user:secret@AB.com", "ftp://{{user}}@AB.com"},
   };
   for (const auto& c : cases) {
     STR out;

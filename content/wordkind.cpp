@@ -225,8 +225,7 @@ void ParseMergedWords(TBLOCKVECT& words, uint32_t minLower) {
   const uint32_t given = words.count();
   for (uint32_t i = 0; i < given; ++i) {
     const TBLOCK word = words[i];
-    if (word.len <= minLower || word.len > kLongestMergedWord || !word.any(bitUpper) || word.find('.') > 0)
-      continue;
+    if (word.len > kLongestMergedWord || !word.any(bitUpper) || word.find('.') > 0) continue;
     const uint8_t* part = word.begin();
     uint32_t lower = 0;
     for (const uint8_t& c : word) {

@@ -20,7 +20,7 @@ TEST(CheckWordMail, WantsKnownHost) {
   EXPECT_EQ(text.view(), "., hello");
 
   for (const char* s : {"x@garden.com", "xy@garden.xyz", "xy@a.com", "xy@garden", "xy@.garden.com",
-                        "xy@-garden.com", "xy@zz@garden.com", "xy garden.com", " xy@garden.com", "xy@", ""}) {
+                        "xy@-garden.com", "xy@garden.com@zz", "xy garden.com", " xy@garden.com", "xy@", ""}) {
     text = toBlock(s);
     EXPECT_FALSE(CheckWordMail(text, word, dictionary.get())) << s;
     EXPECT_EQ(text.view(), s);
@@ -96,11 +96,12 @@ TEST_F(Words, AreClassified) {
 }
 
 TEST_F(Words, WrittenAsOneAreCut) {
-  for (const char* word : {"BuyNowCheap", "USAToday", "e.MailBox", "x"}) words.append(toBlock(word));
+  const std::string tooLong = "BuyNow" + std::string(45, 'x');
+  for (const char* word : {"BuyNowCheap", "USAToday", "e.MailBox", "x", tooLong.c_str()}) words.append(toBlock(word));
   ParseMergedWords(words, 1);
   EXPECT_THAT(texts(words),
-              ElementsAre("BuyNowCheap", "USAToday", "e.MailBox", "x", "/", "Buy", "Now", "Cheap"));
-  EXPECT_EQ(words[4].ptr, TBLOCKVECT::sepBlock.ptr);
+              ElementsAre("BuyNowCheap", "USAToday", "e.MailBox", "x", tooLong, "/", "Buy", "Now", "Cheap"));
+  EXPECT_EQ(words[5].ptr, TBLOCKVECT::sepBlock.ptr);
 }
 
 TEST_F(Words, OfATextFillALimitedList) {
@@ -127,9 +128,13 @@ TEST_F(Words, OfLinesGiveTheirShape) {
   EXPECT_EQ(text_.substr(0, 18), " %%0%%    dollars\n");
   EXPECT_THAT(texts(mails), ElementsAre("xy@ab.com"));
 
-  EXPECT_EQ(parseLines("HelloWorld C:\\ab-cd"), "1");
+  const std::pair<size_t, char> wordsAndShapes[] = {{5, '5'},  {6, 'A'},  {9, 'A'},  {10, 'B'},
+                                                 {19, 'B'}, {20, 'C'}, {29, 'C'}, {30, 'D'}};
+  for (const auto& [n, shape] : wordsAndShapes) EXPECT_EQ(parseLines(repeated("a ", 2 * n)), STR(1, shape)) << n;
+
+  EXPECT_EQ(parseLines("GoWest C:\\ab-cd"), "1");
   EXPECT_THAT(texts(words),
-              ElementsAre("HelloWorld", "C:\\ab-cd", "/", "C:\\ab", "cd", "/", "Hello", "World"));
+              ElementsAre("GoWest", "C:\\ab-cd", "/", "C:\\ab", "cd", "/", "Go", "West"));
 }
 
 // Takes minutes when each word looks at all that follows it. These markers don't count as words.

@@ -51,6 +51,8 @@ TEST(PdfAnalysis, ObjectsAreWhatTheDocumentSaysOfThem) {
       {object(2, "5") + "xref 0 0\n", PdfFlag::objectNotReferencedInXref, false},  // a table with a defect
       {object(1, "5") + table, PdfFlag::mismatchCountObjectsXref, false},
       {object(1, "5") + object(2, "5") + table, PdfFlag::mismatchCountObjectsXref, true},
+      {streamObject(1, "/Type/XRef/W[1 1 1]/Size 2", "\1\x10\1\2\1\1") + object(0, "5"),
+       PdfFlag::mismatchCountObjectsXref, false},  // one in use, one compressed
   };
   for (const auto& c : cases) EXPECT_EQ(analysed(c.text)->flags.has(c.flag), c.expected) << c.text;
 }

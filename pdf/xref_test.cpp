@@ -95,6 +95,7 @@ TEST(PdfXref, Streams) {
   } cases[] = {
       {"/W[1 2 1]/Size 3", rows, {1, 1, 1, 2}, {}},
       {"/W[1 2 1]/Size 9/Index[1 1 8 2]", rows, {1, 1, 1, 1}, {}},
+      {"/W[1 2 1]/Size 9/Index[1 1 8]", rows, {1, 0, 0, 1}, Flag::malformed},
       {"/W[1 2 1]/Size 3", std::string("\1\0\0\0\5\0\0\0\1\0\0\0", 12), {1, 0, 0, 0}, Flag::emptyXref},
       {"/W[0 0 0]/Size 2000000000", rows, {0, 0, 0, 0}, {Flag::malformed, Flag::emptyXref}},
       {"/W[1 2]/Size 3", rows, {0, 0, 0, 0}, {Flag::malformed, Flag::emptyXref}},
@@ -103,7 +104,7 @@ TEST(PdfXref, Streams) {
   };
   for (const auto& c : cases) {
     pdf_document_s document =
-        documentOf(streamObject(1, "/Type/XRef" + c.dictionary, c.data) + "2 0 obj 5 endobj");
+        documentOf("2 0 obj 5 endobj " + streamObject(1, "/Type/XRef" + c.dictionary, c.data));
     scan_objects(document);
     parse_xref_streams(document);
     ASSERT_EQ(document.xrefs.size(), 1u) << c.dictionary;

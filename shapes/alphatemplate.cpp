@@ -167,7 +167,7 @@ const char* AlphaWriter::wordMacro(TBLOCK& word) const {
   const auto digits = static_cast<uint32_t>(
       std::count_if(word.begin(), word.end(), [](uint8_t c) { return isAny(c, bitDigit); }));
   const bool isMixed = word.len > 2 && word.all(bitAlpha | bitDigit) && digits > word.len / 5 &&
-                       digits < word.len && !dico_.hashedFind(extensions_, word);
+                       !dico_.hashedFind(extensions_, word);
   return isMixed || BadSeqCount(word) >= 3 ? "{random}" : nullptr;
 }
 
