@@ -18,6 +18,7 @@ TEST(CallerLists, ScoreEveryLineThatFits) {
       {"-Ann Lee \n-Ann\n-\n x\n", "From=Ann Lee (5000)"},
       {"-192.0.2.*\n-192.0.3.*\n", "IP=192.0.2.7 (5000);IP=192.0.3.1 (5000)"},
       {"+192.0.2.*\n+192.0.3.*\n", "IP=192.0.3.1 (-5000)"},
+      {"-sender@*\n", "Sender=sender@* (5000)"},
       {"-reply@a.example\n", "Reply-To=reply@a.example (5000)"},
       {"-bounce@*\n", "Return-Path=bounce@* (5000)", "bob@b.example", false, "mailfrom=<bounce@c.example>"},
       {"=*\n=bob@*\n=x*\n", "Copy to bob@b.example (-1000);Copy to bob@b.example (-1000)"},
@@ -37,9 +38,9 @@ TEST(CallerLists, ScoreEveryLineThatFits) {
     message.host.smtpIp = toBlock("192.0.3.1");
     message.mailboxes.fromMailbox.address = toBlock("ann@a.example");
     message.mailboxes.fromMailbox.name = toBlock("Ann Lee");
-    message.mailboxes.replyToMailbox.address =
-        toBlock(std::string_view(c.recipient).starts_with("ann") ? "ann@a.example" : "reply@a.example");
-    message.mailboxes.senderMailbox = message.mailboxes.fromMailbox;
+    const bool toSelf = std::string_view(c.recipient).starts_with("ann");
+    message.mailboxes.replyToMailbox.address = toBlock(toSelf ? "ann@a.example" : "reply@a.example");
+    message.mailboxes.senderMailbox.address = toBlock(toSelf ? "ann@a.example" : "sender@a.example");
     if (message.host.smtpFrom.empty()) message.mailboxes.returnPathMailbox = message.mailboxes.fromMailbox;
     message.mailboxes.firstRecipient.address = toBlock(c.recipient);
     message.mailboxes.recipients.add(message.mailboxes.firstRecipient);

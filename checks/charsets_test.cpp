@@ -60,8 +60,8 @@ TEST(Charsets, ForeignScriptsAreToldFromAccentsAndSymbols) {
   EXPECT_EQ(scriptsIn(letters, 0, "iso-8859-1"), "Too many extended chars (150)");
   EXPECT_EQ(scriptsIn(letters, QX_ALLOW_EASTERN, "iso-8859-1"), "");
   EXPECT_EQ(scriptsIn(letters.substr(1), 0, "iso-8859-1"), "");
-  std::string accents;
-  for (const char c : letters) accents += {c, 'n'};
+  std::string accents = letters.substr(0, 10);
+  for (const char c : letters.substr(10)) accents += {c, 'n'};
   EXPECT_EQ(scriptsIn(accents, 0, "iso-8859-1"), "");
 }
 

@@ -1,7 +1,7 @@
 #include "checks/filters.h"
 
+#include "checks/testcheck.h"
 #include "checks/verdict.h"
-#include "message/testmessage.h"
 
 namespace {
 
@@ -52,6 +52,37 @@ TEST(Filters, WhiteChecksAreForMailBetweenTheThresholds) {
     EXPECT_EQ(message.causes(), c.causes);
     EXPECT_EQ(message.evidence.subtotalA, message.evidence.score < std::atoi(c.score) ? -50 : 0);
   }
+}
+
+TEST(Filters, ThresholdEndsRulesUnlessAllAreWanted) {
+  for (const char* section : {"HeaderRegex", "SpamRegex", "UceRegex"})
+    for (const bool full : {false, true}) {
+      TestMessage message(std::string("[^=") + section + "]\n<300>a: (Subject=x)\n<10>b: (Subject=x)\n");
+      message.read(subjectX);
+      message.scan.fullCheck = full;
+      checkHeaderFilters(message, message.evidence);
+      checkBlack(message, message.evidence);
+      EXPECT_EQ(message.causes(), full ? "^a (300);^b (10)" : "^a (300)") << section;
+    }
+}
+
+TEST(Filters, HonestMailIsKnownByWordsAndProgramsAndLists) {
+  const std::string random = "river stone window garden table PENCIL yellow house bridge carpet";
+  const struct {
+    std::string text, dictionary;
+    const char* causes;
+  } cases[] = {
+      {"List-Id: <talk.a.com>\r\nX-BeenThere: talk@a.com\r\nPrecedence: list\r\nList-Unsubscribe: <x>\r\n\r\n",
+       "", "MailingList (-100)"},
+      {"Subject: minutes\r\n\r\nThe minutes", "[WhiteWords]\n<-10>minutes\n",
+       "minutes in subject (-30);minutes (-10)"},
+      {"Subject: minutes\r\n\r\nThe minutes", "[NoAntiBayesWhiteWords]\n<-10>minutes\n",
+       "minutes in subject (-30);minutes (-10)"},
+      {"Subject: minutes " + random + "\r\n\r\nHi", "[NoAntiBayesWhiteWords]\n<-10>minutes\n", ""},
+      {"Content-Type: text/html\r\n\r\n<html><head><meta name=generator content=Good></head><body>Hi",
+       "[#WhiteHtmlMetaSilent]\n<-20>generator=Good\n", " (-20)"},
+  };
+  for (const auto& c : cases) EXPECT_EQ(causesOf(checkWhite, c.text, c.dictionary), c.causes) << c.text;
 }
 
 TEST(Filters, RulesCanEndTheChecksEarly) {

@@ -61,6 +61,7 @@ TEST(ListEntries, ThatNeverFitAreTold) {
        ""},
       {ListKind::header, "X-Mailer: Own Tool*", ""},
       {ListKind::header, "X-Own*", ""},
+      {ListKind::header, "X-Own: yes", ""},
       {ListKind::header, "*Own Tool*", ""},
       {ListKind::header, "Own Tool*", "X-Mailer: Own Tool*"},
       {ListKind::header, "X-Mailer=Own*", "X-Mailer: Own Tool*"},

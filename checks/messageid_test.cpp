@@ -114,6 +114,7 @@ TEST(MessageId, HasAnotherTimeThanTheDate) {
       {"1000" TEN_O_CLOCK ADDRESS "pc", ""},
       {"0000" TEN_O_CLOCK ADDRESS "abc12", "Vonty5 (300)"},
       {"0000" TEN_O_CLOCK ADDRESS "abc12", "", from},
+      {"0001" TEN_O_CLOCK ADDRESS "abc12", ""},
       {"0005" TWELVE ADDRESS "pc", "Vonty6 (300)"},
       {"0005" TWELVE ADDRESS "pc", "Vonty6 (300)", "", ann, "Mon, 01 Jul 2024 10:00:02 +0000"},
       {"0005" TWELVE ADDRESS "pc", "", "", ann, "Mon, 01 Jul 2024 10:00:03 +0000"},

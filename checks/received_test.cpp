@@ -24,6 +24,8 @@ TEST(Received, QueueIdsFitTheirServers) {
       {"from a by b (8.9.3/8.9.3) with SMTP id KAA12345 (comment)", kDate, ""},
       {"from a by b (8.9.3/8.9.3) with SMTP id 20240101100000", kDate, "Forged rcvd Sendmail (303)"},
       {"from a by b (8.9.3/8.9.3) with SMTP id 1rKFAx-0001Ab-CD", kDate, ""},
+      {"from a by b (8.10.2/8.10.2) with ESMTP id 401A00aa012345", kDate, ""},
+      {"from a by b (8.14.4/Switch-3.4.4) with ESMTP id 12345", kDate, ""},  // counts on its own
       {"from a by b (8.17.1/8.17.1) with SMTP id 20240101100000", kDate, ""},
       {"from a by b with ESMTP id o01A00aa012345", kDate, "Forged rcvd Sendmail (303)"},
 
@@ -41,6 +43,7 @@ TEST(Received, QueueIdsFitTheirServers) {
       {"from a by b (Netscape Messaging Server 3.6) with SMTP id AAA12F4", kDate, ""},
       {"from a by b (Netscape Messaging Server 3.6) with SMTP id 12F45", kDate, "Forged rcvd Netscape (303)"},
       {"from a by b (Netscape Messaging Server 5.0) with SMTP id 123", kDate, "Forged rcvd Netscape (303)"},
+      {"from a by b (Netscape Messaging Server of ours) with SMTP id 123", kDate, ""},
       {"from a by b (Netscape Messaging Server 4.0b2 x) with SMTP id ?", kDate, ""},
       {"from a by b (Netscape Messaging Server 4.15) with SMTP id S6KUG000.ABC", kDate, ""},
       {"from a by b (Netscape Messaging Server 4.15) with SMTP id S7KUG000.ABC", kDate,

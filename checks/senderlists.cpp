@@ -22,8 +22,7 @@ constexpr SenderLists white = {"white",        "whiteEmailRegex", "whiteEmailAdd
 void checkWhiteRecip(const TQXMSG& message, Evidence& evidence) {
   const TBLOCK sender = message.mailboxes.fromMailbox.name;
   if (std::ranges::any_of(message.mailboxes.recipients, [=](const TMAILBOX& recipient) {
-        return recipient.scheme > 0 &&
-               (recipient.name.empty() || !TBLOCK::EqualFolded(recipient.name, sender));
+        return recipient.scheme > 0 && !TBLOCK::EqualFolded(recipient.name, sender);
       }))
     evidence.add(-100, "@!Recipients");
 }

@@ -16,7 +16,7 @@ std::optional<bool> isSliced(TBLOCK word, const TBLOCKVECT& words) {
   uint32_t pieces = 0, gaps = 0;
   for (uint32_t i = 0; i < words.count() && i < firstWords; ++i) {
     const TBLOCK piece = words[i];
-    if (!piece.empty() && piece.len <= (pieces ? longestLater : longestFirst) && piece.len <= word.len &&
+    if (!piece.empty() && piece.len <= (pieces ? longestLater : longestFirst) &&
         TBLOCK::EqualFolded(piece, word.first(piece.len))) {
       ++pieces;
       word.advance(piece.len);

@@ -8,14 +8,11 @@
 
 namespace {
 
-// The capitals of a word written in both cases; empty for ordinary words.
+// The capitals of a word written in both cases; empty when they are few.
 STR hiddenWord(TBLOCK word) {
   constexpr size_t shortest = 5;
-  const auto isPlain = [](uint8_t c) { return TBLOCK::LowerConvTable[c] == c; };
   STR capitals;
-  if ((BitChars[word.front()] & bitUpperA && std::ranges::all_of(word.from(1), isPlain)) ||
-      !word.any(bitLower))
-    return capitals;
+  if (!word.any(bitLower)) return capitals;
   std::ranges::copy_if(word, std::back_inserter(capitals), [](uint8_t c) { return BitChars[c] & bitUpper; });
   if (capitals.size() < shortest) capitals.clear();
   return capitals;

@@ -47,6 +47,7 @@ TEST(Tracking, FindsIds) {
       {"<img src=\"http://b.example/x/abcdefghij0123456789.gif\">", 4},
       {"<img src=\"http://b.example/x/abcdefghij012345678.gif\">", 0},
       {"<img src=\"http://b.example/x/abcdefghij012345678x.gif\">", 0},
+      {"<img src=\"http://b.example/x/b_abcdefghij0123456789.gif\">", 0},
       {"<img src=\"cid:abcdefghij0123456789.gif\">", 0},
   };
   for (const auto& c : cases) EXPECT_EQ(codeOf(header + c.body), c.code) << c.body;

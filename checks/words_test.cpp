@@ -38,6 +38,7 @@ TEST(Words, InPiecesOrPadded) {
       {"vi and a few more words of this text and of that one and then ag, and so on to ra", ""},
       {"VIaGRA", "Sad words (100);Hard word VIGRA (200)"},  // also as "VIa GRA"
       {"VIxAGRA", "Hard word VIAGRA (200)"},
+      {"VIxAGRAxxx", "Hard word VIAGRA (200)"},
       {"VIxxxxAGRA VIAGRA Viagra", ""},
   };
   for (const auto& c : cases) {
