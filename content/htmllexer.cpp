@@ -28,10 +28,10 @@ const uint8_t* passTagBytes(const uint8_t* p, const uint8_t* end, uint8_t passed
 }
 
 THTMLTAG identify(TBLOCK name) {
+  if (const THTMLTAG tag = FindHtmlTag(name); tag != htUnknown) return tag;
   if (name.find(':') >= 0) return htPrefixed;
   if (TBLOCK::IsBlockPrefixedByStr(name, "x-")) return htExtension;
-  if (TBLOCK::IsBlockPrefixedByStr(name, "cf")) return htCf;
-  return FindHtmlTag(name);
+  return TBLOCK::IsBlockPrefixedByStr(name, "cf") ? htCf : htUnknown;
 }
 
 // Elements whose content browsers don't read as HTML.
@@ -184,7 +184,10 @@ void ParseTagItem(HtmlCursor& cursor, THITEM& item) {
 
 void ReadTextItem(HtmlCursor& cursor, THITEM& item) {
   const uint8_t* end = cursor.rawEnd;
-  if (end <= cursor.ptr) end = std::find(cursor.ptr + 1, cursor.end(), '<');
+  if (end <= cursor.ptr) {
+    const int64_t tag = cursor.find('<', 1);
+    end = tag < 0 ? cursor.end() : cursor.ptr + tag;
+  }
   item.kind = hikText;
   item.text = TBLOCK::between(cursor.ptr, end);
   while (end != cursor.ptr && !end[-1]) --end;  // nobody sees a NUL
@@ -192,6 +195,9 @@ void ReadTextItem(HtmlCursor& cursor, THITEM& item) {
     item.flags = end[-1] > ' ' ? item.flags | hifAllowLeadingSpace : item.flags & ~hifAllowLeadingSpace;
   cursor.advance(item.text.len);
 }
+
+// What decoding may change: blanks, control bytes, references and soft hyphens.
+constexpr auto changedBytes = chartab::classes<bool>({{true, {{0, ' '}, '&', 0xA0, 0xAD}}});
 
 enum class RunKind {
   text,
@@ -220,11 +226,15 @@ TBLOCK DecodeHtmlRun(TBLOCK run, TCharset& charset, bool keepLines, RunKind kind
 
   uint32_t last = 0;  // the last character written
   for (TBLOCK rest = run;;) {
-    const TBLOCK plainRun =
-        cutBefore(rest, [](uint8_t b) { return b <= ' ' || b == '&' || b == 0xA0 || b == 0xAD; });
+    const TBLOCK plainRun = cutBefore(rest, [](uint8_t b) { return changedBytes[b]; });
     if (!plainRun.empty()) last = plainRun.back();
     if (rest.empty()) break;
     const uint8_t byte = rest.front();
+    if (byte == ' ' && last != ' ') {  // as most are: it stays
+      last = ' ';
+      rest.advance(1);
+      continue;
+    }
     TBLOCK next = rest;
     uint32_t c = byte;
     if (byte == '&') {
@@ -279,8 +289,7 @@ bool GetFirstHtmlItem(HtmlCursor& cursor, THITEM& item) {
 
 bool GetNextHtmlItem(HtmlCursor& cursor, THITEM& item) {
   ClearHtmlItem(item, item.flags & hifAllowLeadingSpace);
-  if (!item.flags)
-    while (!cursor.empty() && cursor.front() <= ' ' && !isDirectionMark(cursor.front())) cursor.advance(1);
+  if (!item.flags) cutBefore(cursor, [](uint8_t c) { return c > ' ' || isDirectionMark(c); });
   if (cursor.empty()) return false;
   if (cursor.front() == '<' && cursor.ptr >= cursor.rawEnd) ParseTagItem(cursor, item);
   if (item.kind == hikEnd) ReadTextItem(cursor, item);
@@ -370,18 +379,19 @@ void DecodeTag(THITEM& item, TCharset& charset, bool keepLines) {
 
 TBLOCK DecodeBlockEntities(TBLOCK text) {
   uint8_t* out = writable(text.ptr);
-  for (TBLOCK rest = text; !rest.empty();) {
-    uint8_t c = rest.front();
-    if (c == '&') {
+  for (const uint8_t* p = text.begin(); p != text.end();) {
+    const uint8_t c = *p;
+    if (c > ' ' && c != '&' && c != 0xA0) {
+      *out++ = c;
+      ++p;
+    } else if (c == '&') {
+      TBLOCK rest = TBLOCK::between(p, text.end());
       out = AppendCharacter(DecodeEntity(rest), text.ptr, out);
-      continue;
+      p = rest.ptr;
+    } else {
+      ++p;
+      if (ExtBitChars[c] & extBitWhiteSpace && out != text.ptr && out[-1] != ' ') *out++ = ' ';
     }
-    rest.advance(1);
-    if (ExtBitChars[c] & extBitWhiteSpace) {
-      if (out == text.ptr || out[-1] == ' ') continue;
-      c = ' ';
-    }
-    if (c >= ' ') *out++ = c;
   }
   std::fill(out, writable(text.end()), ' ');
   return TBLOCK::between(text.ptr, out);

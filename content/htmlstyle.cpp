@@ -251,9 +251,12 @@ bool GetNextStyleProp(StyleCursor& style, TBLOCK& name, TBLOCK& value) {
     rest.advance(style.noCommentEnd ? 2 : static_cast<uint32_t>(end) + 2);
   }
   unwrap(rest);
-  value = TBLOCK::BlockBeforeUnquotedChar(rest, ';');
-  name = TBLOCK::BlockBeforeChar(value, ':', true);
-  value = value.trimmed();
+  const int64_t end = rest.findUnquoted(';');
+  const TBLOCK declaration = end < 0 ? rest : rest.first(static_cast<uint32_t>(end));
+  rest.advance(declaration.len + 1);
+  name = textBefore(declaration, ':');
+  value = declaration.from(name.len + 1).trimmed();
+  name = name.trimmed();
   return !name.empty();
 }
 

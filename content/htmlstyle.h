@@ -87,7 +87,7 @@ class KnownStyles {
     TBLOCK text;
     Style style;
   };
-  std::array<Entry, 64> entries_;
+  std::array<Entry, 128> entries_;
 };
 
 // Points of the sizes 1 to 7, or of "+1" and the like; `size` stays when the text is none.

@@ -27,7 +27,8 @@ uint32_t costOf(const TagNames& element) {
 
 // Whether a list of names, parted by blanks, has each name of a list parted by dots.
 bool hasClasses(TBLOCK list, TBLOCK wanted) {
-  for (TBLOCK name; !(name = TBLOCK::BlockBeforeChar(wanted, '.')).empty();) {
+  for (TBLOCK name; !(name = textBefore(wanted, '.')).empty(); wanted.advance(name.len + 1)) {
+    if (name.len > list.len) return false;
     TBLOCK rest = list, next;
     while (!(next = nextWord(rest, bitWhiteSpace)).empty() && !TBLOCK::EqualFolded(next, name)) {
     }
@@ -168,13 +169,13 @@ uint32_t TSTYLEITEM::specificity() const {
 }
 
 bool TSTYLEITEM::Part::fits(const TagNames& element) const {
-  if (element.classes.empty() && !names.classes.empty()) return false;  // as most do
   return (names.tag.empty() || TBLOCK::EqualFolded(names.tag, element.tag)) &&
          (names.id.empty() || TBLOCK::EqualFolded(names.id, element.id)) &&
-         hasClasses(element.classes, names.classes);
+         (names.classes.empty() || (!element.classes.empty() && hasClasses(element.classes, names.classes)));
 }
 
 TSTYLEITEMVECT::Entry* TSTYLEITEMVECT::Names::find(TBLOCK name) {
+  if (!(marks & markOf(name))) return nullptr;
   const int64_t at = index.find(name, false, static_cast<uint32_t>(entries.size()),
                                 [this](uint32_t i) { return entries[i].name; });
   return at < 0 ? nullptr : &entries[static_cast<size_t>(at)];
@@ -191,7 +192,10 @@ void TSTYLEITEMVECT::add(const TSTYLEITEM& selector, const Style& declared) {
                       : last.tag.empty()   ? toBlock("*")
                                            : last.tag;
   Names& names = !last.id.empty() ? ids_ : !className.empty() ? classes_ : tags_;
-  if (!names.find(name)) names.entries.push_back({name, {}, {}});
+  if (!names.find(name)) {
+    names.entries.push_back({name, {}, {}});
+    names.marks |= Names::markOf(name);
+  }
   Entry& entry = *names.find(name);
   const bool isShort = selector.parts.size() == 1 && classes.empty() &&
                        !last.id.empty() + !className.empty() + !last.tag.empty() <= 1;

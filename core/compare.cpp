@@ -186,9 +186,8 @@ bool beginsWithLetters(TBLOCK text, TBLOCK pattern, const ByteSet& ignore) {
 
 }  // namespace
 
-bool TBLOCK::EqualFolded(TBLOCK a, TBLOCK b, const CharTable<uint8_t>& table) {
-  return std::equal(a.begin(), a.end(), b.begin(), b.end(),
-                    [&](uint8_t x, uint8_t y) { return table[x] == table[y]; });
+bool TBLOCK::EqualFoldedBytes(const uint8_t* a, const uint8_t* b, size_t n, const CharTable<uint8_t>& table) {
+  return std::equal(a, a + n, b, [&](uint8_t x, uint8_t y) { return x == y || table[x] == table[y]; });
 }
 
 int64_t TBLOCK::FindFolded(TBLOCK b, TBLOCK needle) {

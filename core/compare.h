@@ -24,19 +24,21 @@ inline uint32_t commonStart(TBLOCK a, TBLOCK b) {
   return static_cast<uint32_t>(std::mismatch(a.begin(), a.end(), b.begin(), b.end(), same).first - a.begin());
 }
 
-// A list of texts is any range, or written in braces.
-template <class List = std::initializer_list<const char*>>
+// A list of texts is any range, or written in braces; none of them is empty.
+template <class List = std::initializer_list<std::string_view>>
 bool isAnyOf(TBLOCK text, const List& list) {
-  return std::ranges::any_of(list, [=](const char* item) { return TBLOCK::BlockCompareStr(text, item); });
+  return std::ranges::any_of(list, [=](std::string_view item) { return isSame(text, toBlock(item)); });
 }
 
-template <class List = std::initializer_list<const char*>>
+template <class List = std::initializer_list<std::string_view>>
 bool beginsWithAny(TBLOCK text, const List& list) {
-  return std::ranges::any_of(list,
-                             [=](const char* start) { return TBLOCK::IsBlockPrefixedByStr(text, start); });
+  return std::ranges::any_of(list, [=](std::string_view start) {
+    return TBLOCK::EqualFolded(text.first(static_cast<uint32_t>(start.size())), toBlock(start));
+  });
 }
 
-template <class List = std::initializer_list<const char*>>
+template <class List = std::initializer_list<std::string_view>>
 bool containsAny(TBLOCK text, const List& list) {
-  return std::ranges::any_of(list, [=](const char* part) { return TBLOCK::BlockContainsStr(text, part); });
+  return std::ranges::any_of(
+      list, [=](std::string_view part) { return TBLOCK::FindFolded(text, toBlock(part)) >= 0; });
 }

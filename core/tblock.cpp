@@ -21,12 +21,14 @@ TBLOCK TBLOCK::unquoted() const {
 }
 
 int64_t TBLOCK::findUnquoted(uint8_t c) const {
-  bool quoted = false;
-  for (const uint8_t& b : *this) {
-    if (b == '"')
-      quoted = !quoted;
-    else if (b == c && !quoted)
-      return &b - ptr;
+  int64_t found = find(c);
+  for (uint32_t start = 0; found >= 0;) {
+    const int64_t open = first(static_cast<uint32_t>(found)).find('"', start);
+    if (open < 0) return found;
+    const int64_t close = find('"', static_cast<uint32_t>(open) + 1);
+    if (close < 0) return -1;
+    start = static_cast<uint32_t>(close) + 1;
+    if (found < start) found = find(c, start);
   }
   return -1;
 }

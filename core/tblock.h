@@ -159,6 +159,7 @@ struct TBLOCK {
   static int64_t FindFolded(TBLOCK b, TBLOCK needle);
   // Same length and bytes under `fold`.
   static bool EqualFolded(TBLOCK a, TBLOCK b, const CharTable<uint8_t>& fold = LowerConvTable);
+  static bool EqualFoldedBytes(const uint8_t* a, const uint8_t* b, size_t n, const CharTable<uint8_t>& fold);
 
   // --- Transfer codecs (codecs.cpp) ---
 
@@ -197,11 +198,17 @@ inline TBLOCK toBlock(std::string_view s) {
   return {static_cast<uint32_t>(s.size()), reinterpret_cast<const uint8_t*>(s.data())};
 }
 
-// Inline, so that lengths of literals are known and most texts are told apart by their first bytes.
+// These are inline, so that lengths of literals are known and most texts are told apart by them or by their
+// first bytes.
+inline bool TBLOCK::EqualFolded(TBLOCK a, TBLOCK b, const CharTable<uint8_t>& fold) {
+  const size_t n = a.view().size();
+  return n == b.view().size() &&
+         (!n || (fold[a.front()] == fold[b.front()] && EqualFoldedBytes(a.ptr, b.ptr, n, fold)));
+}
+
 inline bool TBLOCK::BlockCompareStr(TBLOCK b, const char* s) {
   const TBLOCK other = toBlock(s ? s : "");
-  return !b.empty() && b.len == other.len && LowerConvTable[b.front()] == LowerConvTable[other.front()] &&
-         EqualFolded(b, other);
+  return !b.empty() && EqualFolded(b, other);
 }
 
 inline bool TBLOCK::IsBlockPrefixedByStr(TBLOCK b, const char* s, bool exact) {
