@@ -165,7 +165,7 @@ struct LinkFacts {
 
 struct AttachmentFacts {
   mutable AttachmentBudget budget;  // messages inside have what this one leaves
-  int32_t bodyCounter = 0;          // that aren't images
+  int32_t bodyCounter = 0;          // attachments that aren't images
   HASHTAB cid;
   STR adnParts, adnSize, imgSize, imgWeight;
   STRVECT adnCid, adnAttach, adnFilename, alphaFilename, attachHash, attachText, msofMacro;

@@ -2,23 +2,15 @@
 
 #include <algorithm>
 
-namespace {
+#include "core/ascii.h"
 
-// Names are ASCII: other bytes must be the same.
-bool equalNoCase(char a, char b) {
-  const auto upper = [](char c) { return c >= 'a' && c <= 'z' ? c - 0x20 : c; };
-  return upper(a) == upper(b);
-}
+namespace {
 
 // The name with its colon, which callers may leave out.
 STR fieldName(const char* name) {
   STR field(name);
   if (!field.ends_with(':')) field += ':';
   return field;
-}
-
-bool isField(const STR& line, const STR& field) {
-  return line.size() >= field.size() && std::equal(field.begin(), field.end(), line.begin(), equalNoCase);
 }
 
 bool isContinuation(const STR& line) {
@@ -54,7 +46,7 @@ void HEADER::removeEntry(const char* name) {
   const STR field = fieldName(name);
   bool removing = false;
   std::erase_if(lines_, [&](const STR& line) {
-    if (!isContinuation(line)) removing = isField(line, field);
+    if (!isContinuation(line)) removing = startsWithNoCase(line, field);
     return removing;
   });
 }
@@ -62,7 +54,8 @@ void HEADER::removeEntry(const char* name) {
 size_t HEADER::findEntry(const char* name) const {
   if (!name || !*name) return lines_.size();
   const STR field = fieldName(name);
-  const auto found = std::ranges::find_if(lines_, [&](const STR& line) { return isField(line, field); });
+  const auto found =
+      std::ranges::find_if(lines_, [&](const STR& line) { return startsWithNoCase(line, field); });
   return static_cast<size_t>(found - lines_.begin());
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/ascii.h"
 #include "regex/element.h"
 
 namespace {
@@ -20,8 +21,7 @@ Literals needed_by(const zb_regex_element& element) {
   Literals literals;
   if (element.is_byte_literal()) {
     literals.push_back(element.bytes);
-    for (char& c : literals.front())
-      if (c >= 'A' && c <= 'Z') c += 'a' - 'A';
+    for (char& c : literals.front()) c = toLower(c);
   } else if (element.kind == zb_reg_type::subexp) {
     for (const ElementPtr& child : element.children)
       if (Literals found = needed_by(*child); shortest(found) > shortest(literals))
