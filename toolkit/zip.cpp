@@ -175,11 +175,10 @@ ZipResult ZipArchive::list() {
   if (whole < endRecordSize) flags_ = incomplete;
 
   const auto count = numberAt<uint16_t>(record.data() + 10);
-  if (whole >= 12 && count != numberAt<uint16_t>(record.data() + 8)) return ZipResult::damaged;
+  // Most readers list an archive whose numbers of entries differ.
+  bool counted = whole < 12 || count == numberAt<uint16_t>(record.data() + 8);
   Directory directory{end, numberAt<uint32_t>(record.data() + 16), numberAt<uint32_t>(record.data() + 12)};
-  if ((count == 0xFFFF || directory.offset == 0xFFFFFFFF) && !read64(data_, directory)) {
-    return ZipResult::damaged;
-  }
+  if (count == 0xFFFF || directory.offset == 0xFFFFFFFF) counted &= read64(data_, directory);
 
   uint64_t at = directory.offset;
   if (!stands(data_, centralHeader, at)) {
@@ -192,7 +191,8 @@ ZipResult ZipArchive::list() {
     }
   }
 
-  return readEntries(at);
+  const ZipResult result = readEntries(at);
+  return counted ? result : ZipResult::damaged;
 }
 
 ZipResult ZipArchive::readEntries(uint64_t at) {

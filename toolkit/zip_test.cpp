@@ -37,7 +37,7 @@ TEST(ZipTest, ListsAndExtractsDamagedArchivesAsFarAsTheyGo) {
       {"second header damaged", made.with(made.headers[1], "x"), "3: c=third"},
       {"first header damaged", made.with(made.headers[0], "x"), "4:"},
       {"counts too few", made.with(end + 8, le(0x10001, 4)), all},
-      {"counts differ", made.with(end + 8, le(1, 2)), "4:"},
+      {"counts differ", made.with(end + 8, le(1, 2)), "4:" + all.substr(2)},
       {"local method differs", made.with(8, le(0, 2)), all},
       {"sums behind the data", testZip({{"a", "first", 8, 8}, {"b", "second", 0, 8}}).bytes,
        "0: a=first b=second"},
@@ -90,7 +90,7 @@ TEST(ZipTest, ReadsLargeArchivesForm) {
            le(1, 4) + "PK\5\6" + le(0, 4) + std::string(12, '\xFF') + le(0, 2);
   };
   EXPECT_EQ(contents(with(1, end)), "0: a=first");
-  EXPECT_EQ(contents(with(2, end)), "4:");
+  EXPECT_EQ(contents(with(2, end)), "4: a=first");
   EXPECT_EQ(contents(with(1, end + 1)), "4:");
   EXPECT_EQ(contents(with(1, ~uint64_t{0})), "4:");
 }
