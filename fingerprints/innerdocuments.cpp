@@ -26,7 +26,8 @@ TBLOCK extensionOf(TBLOCK name) {
 }  // namespace
 
 void InnerDocuments::describeArchive(std::string_view data, int depth) {
-  const ZipArchive archive(data);
+  ZipArchive archive(data);
+  archive.recover();
   std::vector<const ZipEntry*> members;
   for (const ZipEntry& entry : archive.entries()) members.push_back(&entry);
   // The smallest first, as bombs may be beside them.
@@ -40,7 +41,7 @@ void InnerDocuments::describeArchive(std::string_view data, int depth) {
     if (!isArchive && !isDocument) continue;
     if (!budget.decoded.take(kCost)) return;
     std::string file;
-    archive.extract(*member, budget.decoded, file);
+    archive.extract(*member, budget.decoded, file, budget.decoded.roomFor(member->size));
     if (!isArchive)
       describe(file, depth);
     else if (depth < kDeepest)

@@ -152,8 +152,11 @@ std::vector<PackagePart> readParts(const ZipArchive& archive, Analysis& analysis
   Budget budget(analysis.budget.left() / 2, &analysis.budget);
   for (const Reading& reading : readings) {
     PackagePart& part = parts[reading.part];
-    const ZipResult result = archive.extract(entries[reading.part], budget, part.data);
+    // Macros stand at the start of what is padded.
+    const uint64_t most = budget.roomFor(reading.size);
+    const ZipResult result = archive.extract(entries[reading.part], budget, part.data, most);
     if (result != ZipResult::ok && part.chosen) flags.set(flagOf(result));
+    if (most < reading.size && part.chosen) flags.set(PackageFlag::decompressedFileSizeLimitReached);
     if (!part.isEmbedding()) xmlFromUtf16(part.data, part.data);
   }
   return parts;

@@ -225,7 +225,9 @@ OfficeResult parse_ooxml_document(std::string_view data, Analysis& analysis,
                                   std::unique_ptr<ooxml_document_s>& out) {
   if (data.empty()) return kOfficeEmpty;
   auto document = std::make_unique<ooxml_document_s>();
-  const ZipArchive& archive = document->archive.emplace(data);
+  ZipArchive& archive = document->archive.emplace(data);
+  const bool isListed = !archive.entries().empty();
+  archive.recover();
   const auto& parts = archive.entries();
   if (!parts.empty() && !isPackage(archive, analysis)) return kOfficeOtherZip;
 
@@ -233,6 +235,9 @@ OfficeResult parse_ooxml_document(std::string_view data, Analysis& analysis,
   out->documentSize = static_cast<uint32_t>(data.size());
   if (archive.result() == ZipResult::brokenList) out->flags.set(PackageFlag::internalErrorWhileUnzipping);
   if (archive.result() == ZipResult::damaged) out->flags.set(PackageFlag::malformedZipFile);
-  if (!parts.empty()) return PackageReader(archive, *out, analysis).read();
+  if (!parts.empty()) {
+    const OfficeResult result = PackageReader(archive, *out, analysis).read();
+    if (isListed) return result;
+  }
   return archive.result() == ZipResult::ok ? kOfficeAnalysed : kOfficeInvalid;
 }

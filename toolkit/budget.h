@@ -24,6 +24,8 @@ class Budget {
     return true;
   }
   uint64_t left() const { return common_ ? std::min(left_, own_ + common_->left()) : left_; }
+  // How much of so many bytes to read: all, or half of what is left when they are more.
+  uint64_t roomFor(uint64_t bytes) const { return bytes <= left() ? bytes : left() / 2; }
 
  private:
   uint64_t left_;

@@ -93,16 +93,21 @@ void readExtra64(std::string_view extra, ZipEntry& entry) {
   }
 }
 
+// What both kinds of headers have from the flags on.
+void readCommon(const char* fields, ZipEntry& entry) {
+  entry.encrypted = numberAt<uint16_t>(fields) & 1;
+  entry.method = numberAt<uint16_t>(fields + 2);
+  entry.checksum = numberAt<uint32_t>(fields + 8);
+  entry.compressedSize = numberAt<uint32_t>(fields + 12);
+  entry.size = numberAt<uint32_t>(fields + 16);
+}
+
 ZipEntry entryAt(const char* header) {
   ZipEntry entry;
   const size_t nameLength = numberAt<uint16_t>(header + 28);
   const std::string_view name(header + centralHeaderSize, nameLength);
   entry.name = name.substr(0, name.find('\0'));
-  entry.encrypted = numberAt<uint16_t>(header + 8) & 1;
-  entry.method = numberAt<uint16_t>(header + 10);
-  entry.checksum = numberAt<uint32_t>(header + 16);
-  entry.compressedSize = numberAt<uint32_t>(header + 20);
-  entry.size = numberAt<uint32_t>(header + 24);
+  readCommon(header + 8, entry);
   entry.offset = numberAt<uint32_t>(header + 42);
   readExtra64({name.data() + nameLength, numberAt<uint16_t>(header + 30)}, entry);
   return entry;
@@ -216,11 +221,31 @@ const ZipEntry* ZipArchive::find(std::string_view name) const {
   return entry == entries_.end() ? nullptr : &*entry;
 }
 
-ZipResult ZipArchive::extract(const ZipEntry& entry, Budget& budget, std::string& out) const {
+void ZipArchive::recover() {
+  if (result_ == ZipResult::ok) return;
+  std::vector<ZipEntry> entries;
+  for (size_t at = 0; (at = data_.find(localHeader, at)) != data_.npos;) {
+    const std::string_view header = data_.substr(at);
+    if (header.size() < localHeaderSize) break;
+    const size_t nameLength = numberAt<uint16_t>(header.data() + 26);
+    const std::string_view name = header.substr(localHeaderSize, nameLength);
+    ZipEntry& entry = entries.emplace_back();
+    entry.name = name.substr(0, name.find('\0'));
+    readCommon(header.data() + 6, entry);
+    entry.offset = at;
+    at += localHeaderSize + name.size();
+    if (entry.name.empty()) entries.pop_back();
+  }
+  shift_ = 0;
+  if (entries.size() > entries_.size()) entries_ = std::move(entries);
+}
+
+ZipResult ZipArchive::extract(const ZipEntry& entry, Budget& budget, std::string& out, uint64_t most) const {
   out.clear();
-  if (!entry.size) return ZipResult::empty;
+  const uint64_t size = std::min(entry.size, most);
+  if (!size) return ZipResult::empty;
   if (entry.encrypted || (entry.method != 0 && entry.method != 8)) return ZipResult::unsupported;
-  if (entry.size > UINT32_MAX) return ZipResult::overBudget;
+  if (size > UINT32_MAX) return ZipResult::overBudget;
 
   uint64_t at = entry.offset + shift_;
   if (!stands(data_, localHeader, at)) at = entry.offset;
@@ -232,8 +257,8 @@ ZipResult ZipArchive::extract(const ZipEntry& entry, Budget& budget, std::string
       data_.substr(static_cast<size_t>(at)).substr(0, std::min<uint64_t>(entry.compressedSize, UINT32_MAX));
 
   // Packed data that gives little costs time.
-  if (!budget.take(std::max<uint64_t>(entry.size, packed.size()))) return ZipResult::overBudget;
-  out.resize(static_cast<size_t>(entry.size));
+  if (!budget.take(std::max<uint64_t>(size, packed.size()))) return ZipResult::overBudget;
+  out.resize(static_cast<size_t>(size));
   const Unpacked unpacked = entry.method == 0 ? copyStored(packed, out) : inflateRaw(packed, out);
   if (!unpacked.sound || !unpacked.out) {
     out.clear();
@@ -249,12 +274,9 @@ ZipResult ZipArchive::extract(const ZipEntry& entry, Budget& budget, std::string
 }
 
 std::string ZipArchive::startOf(const ZipEntry& entry) const {
-  constexpr uint64_t most = 8;
-  ZipEntry start = entry;
-  start.size = std::min(entry.size, most);
   Budget budget;
   std::string bytes;
-  extract(start, budget, bytes);
+  extract(entry, budget, bytes, 8);
   return bytes;
 }
 
