@@ -100,8 +100,8 @@ std::vector<std::string> newAdnFromBlockPDF(TBLOCK document, const HSTUFF& dico,
   if (status != PDF_OK) throw std::bad_alloc();  // no verdict without what the document holds
   const std::unique_ptr<pdf_document_s, decltype(&document_free)> pdf(result, document_free);
 
-  for (const auto* list : {&pdf->uris, &pdf->furtherUris})
-    for (const std::string& uri : *list) uris.append(uri);
+  for (const std::string& uri : pdf->uris) uris.append(uri);
+  for (const std::string& uri : pdf->furtherUris) uris.append(uri);
   for (const auto* list : {&pdf->emailsInUris, &pdf->emailsInStreams}) {
     for (const std::string& email : *list) {
       TBLOCK text = toBlock(email), address;

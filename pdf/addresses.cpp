@@ -87,15 +87,16 @@ std::string processUri(pdf_document_s& document, pdf_object_s& object, PdfString
 void addUri(pdf_document_s& document, pdf_object_s& object, std::string_view text, bool isFurther) {
   // Encryption leaves no link that can be read: where there is one, the document isn't encrypted.
   const bool plain = text.size() >= 8 && std::all_of(text.begin(), text.end(), isPrint);
-  if ((document.encrypted && !plain) || !document.budget.take(text.size())) return;
+  if (document.encrypted && !plain) return;
   const pdf_config_s& config = *document.config;
   PdfString string =
       decode_literal_string(withoutNul(text), config.convertSplitUri, config.convertOctalString);
   if (isFurther) {
     if (document.furtherUris.size() < mostUris)
-      document.furtherUris.push_back(asBrowsersDo(std::move(string.text)));
+      document.furtherUris.insert(asBrowsersDo(std::move(string.text)));
     return;
   }
+  if (!document.budget.take(text.size())) return;
   std::string uri = processUri(document, object, std::move(string));
   if (config.detectDictEmail) extractEmail(document, object, uri);
   document.uris.push_back(std::move(uri));

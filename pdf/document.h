@@ -6,6 +6,7 @@
 #include <map>
 #include <memory>
 #include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -309,7 +310,7 @@ struct pdf_document_s {
   std::vector<pdf_local_command_s> localCommands;
   std::vector<pdf_text_s> texts;
   std::vector<std::string> uris;
-  std::vector<std::string> furtherUris;  // behind the limit: many harmless links mustn't hide another
+  std::set<std::string> furtherUris;  // behind the limit: many harmless links mustn't hide another
   std::vector<std::string> emailsInUris, emailsInStreams;
   std::vector<pdf_count_dict_key_s> countedKeys;  // suspicious ones first
   std::string fingerprint;

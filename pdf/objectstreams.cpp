@@ -42,8 +42,8 @@ bool unpack(pdf_document_s& document, std::string_view data, const std::vector<P
       sound = false;
       continue;
     }
-    // To look for all its keys costs as much again as to unpack it.
-    if (!document.budget.take(body.size())) break;
+    // To look for all its keys costs as much again as to unpack it. Something is left for other streams.
+    if (body.size() > document.budget.left() / 2 || !document.budget.take(body.size())) break;
     pdf_object_s object = parse_object(document, body, {index[i].number, 0}, {});
     object.depth = depth;
     document_object_add(document, std::move(object));

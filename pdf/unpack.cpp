@@ -96,9 +96,9 @@ std::string_view unpack_stream(pdf_document_s& document, const pdf_object_s& obj
 
   std::string unpacked(packed);
   for (const pdf_filter_s* filter : filtersNamed(document, object.dictionary)) {
-    if (filter->id == PdfFilterId::crypt) continue;  // it may leave the data as it is
-    Budget half(document.budget.left() / 2, &document.budget);
-    unpacked = decodeLeniently(*filter, unpacked, *document.config, early, half);
+    if (filter->id == PdfFilterId::crypt) continue;                // it may leave the data as it is
+    Budget quarter(document.budget.left() / 4, &document.budget);  // as much again is for keeping it
+    unpacked = decodeLeniently(*filter, unpacked, *document.config, early, quarter);
     if (filter->id == PdfFilterId::flate || filter->id == PdfFilterId::lzw)
       unpacked = undo_predictor(std::move(unpacked), predictor);
   }

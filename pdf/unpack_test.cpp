@@ -31,8 +31,8 @@ TEST(PdfUnpack, LzwRepeatsWhatItHasWritten) {
     uint64_t budget;
     const char* text;
   } cases[] = {
-      {packed, 99, "-----A---B"}, {packed.substr(0, 4), 99, "---"}, {packed, 4, "---"}, {lzw("ab"), 99, "ab"},
-      {"\x80\x7F\xC0", 99, ""},  // a code that there isn't yet
+      {packed, 99, "-----A---B"}, {packed.substr(0, 4), 99, "---"}, {packed, 4, "---"},
+      {lzw("ab"), 99, "ab"},      {"\x80\x7F\xC0", 99, ""},  // a code that there isn't yet
   };
   for (const auto& c : cases) {
     Budget budget(c.budget);
@@ -49,7 +49,10 @@ TEST(PdfUnpack, PredictorsAreUndone) {
       {{2, 1, 8, 3}, "a\1\1b\1\1", "abcbcd"},
       {{2, 2, 8, 2}, "ab\1\1", "abbc"},
       {{12, 1, 8, 2}, std::string("\0ab\2\1\1", 6), "abbc"},
-      {{15, 1, 8, 2}, "\1a\1\3\x30\x30\4\1\1", "ab`\x91" "a\x92"},
+      {{15, 1, 8, 2},
+       "\1a\1\3\x30\x30\4\1\1",
+       "ab`\x91"
+       "a\x92"},
       {{15, 1, 8, 4000000000}, "\1a\1\1", "abc"},
   };
   for (const auto& c : cases) EXPECT_EQ(undo_predictor(c.data, c.predictor), c.text);
@@ -70,15 +73,14 @@ TEST(PdfUnpack, LinksAreFoundHoweverTheirStreamIsPacked) {
       {type + "/Filter[4 0 R]", packed},
       {type + "/Filter/DCTDecode/Filter/FlateDecode", packed},
       {type + "/Filter/A85", "3?U!u4?P8s;Fr9MFEDI_0/$`_5!A~>\n"},
-      {type + "/Filter/FlateDecode", packed.substr(0, packed.size() - 1) + "x"},           // its checksum
-      {type + "/Filter/FlateDecode", deflated(text + std::string(1 << 20, ' '))},          // a bomb
+      {type + "/Filter/FlateDecode", packed.substr(0, packed.size() - 1) + "x"},   // its checksum
+      {type + "/Filter/FlateDecode", deflated(text + std::string(1 << 20, ' '))},  // a bomb
       {type + "/Length " + std::to_string(cut.size()), cut},
       {"/Type/Font/N 1/First 4/Filter/FlateDecode", packed},
   };
   for (const auto& c : cases) {
-    const auto document =
-        analysed(object(2, "<</Predictor 12/Columns 22>>") + object(3, "[/FlateDecode]") +
-                 object(4, "/FlateDecode") + streamObject(1, c.dictionary, c.data));
+    const auto document = analysed(object(2, "<</Predictor 12/Columns 22>>") + object(3, "[/FlateDecode]") +
+                                   object(4, "/FlateDecode") + streamObject(1, c.dictionary, c.data));
     EXPECT_THAT(document->uris, ElementsAre("http://a")) << c.dictionary;
   }
 }

@@ -45,10 +45,11 @@ class ZipArchive {
   // Lists the entries by their own headers when the directory is damaged. The result stays.
   void recover();
 
-  // `out` receives exactly the declared size, or the first `most` bytes, with zeros behind what the archive has
-  // of it; nothing unless the result is ok, or `damaged` for nothing but a wrong checksum. The budget is
+  // `out` receives exactly the declared size, or the first `most` bytes, with zeros behind what the archive
+  // has of it; nothing unless the result is ok, or `damaged` for nothing but a wrong checksum. The budget is
   // charged with it, or with the packed size when that is larger.
-  ZipResult extract(const ZipEntry& entry, Budget& budget, std::string& out, uint64_t most = UINT64_MAX) const;
+  ZipResult extract(const ZipEntry& entry, Budget& budget, std::string& out,
+                    uint64_t most = UINT64_MAX) const;
   // As many bytes as tell the type of a file.
   std::string startOf(const ZipEntry& entry) const;
 
