@@ -93,6 +93,10 @@ TEST(Attachments, ScoreByWhatIsInThem) {
                                        {"word/document.xml", "x"},
                                        {.name = "word/vbaProject.bin", .data = project, .checksumError = 1}})
                                   .bytes;
+  std::vector<ZipMember> parts(30, {"word/a.xml", "x"});
+  parts.push_back({"[Content_Types].xml", "x"});
+  parts.push_back({"word/document.xml",
+                   "<w:instrText> DDEAUTO c:\\cmd</w:instrText><w:instrText>.exe \"/k a\"</w:instrText>"});
   const std::string padding = "--b\r\nContent-Type: text/plain\r\n\r\n" + copies("and so on\r\n", 100'000);
   const struct {
     const char* what;
@@ -120,6 +124,9 @@ TEST(Attachments, ScoreByWhatIsInThem) {
       {"link", testAttachment("a.docx", link), "^Remote-Template (40)"},
       {"link in RTF", testAttachment("a.rtf", "{\\rtf1{\\*\\template http://a.example/t}}"),
        "^Remote-Template (40)"},
+      {"command", testAttachment("a.docx", testZip(parts).bytes), "^Document-Exploit (40)"},
+      {"words like a command",
+       testAttachment("a.docx", package("word/_rels/document.xml", "<w:t>PowerShell, hidden</w:t>")), ""},
       {"program", testAttachment("a.doc", program), "^Document-Program (40)"},
       {"program called PDF", testAttachment("a.pdf", program), "^Document-Program (40)"},
       {"program before much text", testAttachment("a.doc", program) + padding, "^Document-Program (40)"},

@@ -6,6 +6,7 @@
 #include <optional>
 #include <string>
 
+#include "core/compare.h"
 #include "fingerprints/msofmacros.h"
 #include "fingerprints/officetext.h"
 #include "fingerprints/textsearch.h"
@@ -156,6 +157,7 @@ class OfficeDescription {
         if (ole.compound) describeCode(*ole.compound, true);
     }
     describeUris(package.uris);
+    if (startsProgram(package)) out_ += ":DDE";
     for (const auto* files : {&package.embeddedFiles, &package.packages})
       for (const ooxml_embedded_file_s& file : *files) describeInner(file.data);
   }
@@ -179,6 +181,15 @@ class OfficeDescription {
  private:
   static bool isRemote(const ooxml_uri_s& uri) {
     return uri.isLoaded() && (containsNoCase(uri.target, "http") || containsNoCase(uri.target, "ftp:"));
+  }
+
+  // By a field or a link (DDE), whatever the order of the parts.
+  static bool startsProgram(const ooxml_document_s& package) {
+    std::string fields = package.simpleFields;
+    for (const ooxml_vuln_s& found : package.vulnerabilities)
+      fields += (found.name == std::string_view("DDE LINK") ? " DDE " : "") + found.code;
+    return containsAny(toBlock(fields), {" DDE ", "DDEAUTO"}) &&
+           containsAny(toBlock(fields), {"cmd.exe", "cmd /", "powershell", "mshta"});
   }
 
   void describeContents(const compound_document_s& document) {

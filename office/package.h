@@ -85,6 +85,7 @@ struct ooxml_document_s {
   std::vector<ooxml_embedded_file_s> packages;  // documents in parts of any other kind
   ooxml_metadata_s metadata;
   std::vector<ooxml_vuln_s> vulnerabilities;
+  std::string simpleFields;  // instructions in attributes, which are no vulnerabilities
   std::vector<ooxml_uri_s> uris;  // the one found last comes first
   FlagSet<PackageFlag> flags;
 };

@@ -144,6 +144,7 @@ class PackageReader {
 
   void findVulnerabilities() {
     for (const PackagePart& part : parts_) {
+      if (part.data.find("fldSimple") != part.data.npos) readSimpleFields(part.data);
       for (const auto& check : kChecks) {
         std::string code;
         if (part.data.empty() || part.name.find(check.parts) == part.name.npos ||
@@ -154,6 +155,15 @@ class PackageReader {
             {std::string(part.name), check.name, check.description, std::move(code)});
         flag(PackageFlag::vulnerabilitiesFound);
       }
+    }
+  }
+
+  void readSimpleFields(std::string_view part) {
+    for (XmlTags tags(part); tags.next();) {
+      if (tags.name() != "fldSimple") continue;
+      const std::string instruction = tags.attribute("w:instr");
+      if (!analysis_.budget.take(instruction.size())) break;
+      document_.simpleFields += instruction;
     }
   }
 
