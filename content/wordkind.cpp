@@ -89,9 +89,17 @@ class WordList {
   UniqueIndex excluded_;
 };
 
+// Whether a line may hold a large amount of money: all have a thousand in them.
+bool mayHoldMoney(TBLOCK line) {
+  return line.len <= kLongestMoneyLine && (line.view().find("000") != std::string_view::npos ||
+                                           TBLOCK::BlockContainsStr(line, "hundred thousand"));
+}
+
 // Writes a short mark over large amounts of money, whose digits differ from mail to mail.
-void replaceMoney(TBLOCK line, const REGEX& money, REGEXDETAILS& match) {
+void replaceMoney(TBLOCK line, const REGEXPOOL* pool) {
   constexpr std::string_view mark = " %%0%%";
+  const REGEX money(REGEXPOOL::_SUBST_MONEY_2, pool);
+  REGEXDETAILS match;
   while (money.matchWithDetails(line, match)) {
     const TBLOCK amount = match.get(0, line);
     const std::string_view written = mark.substr(0, amount.len);
@@ -259,13 +267,11 @@ void ParseBlockWords(TBLOCK& text, TBLOCKVECT& words, TBLOCKVECT* mails, const T
 
 void ParseLinesWords(TBLOCKVECT& lines, TBLOCKVECT& words, STR& shape, TBLOCKVECT* mails,
                      const TBLOCKVECT* exclude, const REGEXPOOL* pool, const HSTUFF* dico) {
-  const REGEX money(REGEXPOOL::_SUBST_MONEY_2, pool);
-  REGEXDETAILS match;
   WordList list(words, mails, exclude);
   shape.clear();
   for (TBLOCK line : lines) {
     if (list.isFull()) break;
-    if (line.len <= kLongestMoneyLine) replaceMoney(line, money, match);
+    if (mayHoldMoney(line)) replaceMoney(line, pool);
     LineWords found;
     WordRuns runs;
     while (!list.isFull()) {
