@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <string_view>
+#include <utility>
 
 #include "content/cssnumber.h"
 #include "content/htmlcontext.h"
@@ -90,7 +91,11 @@ bool hasRules(TBLOCK atRule) {
 
 int32_t countWords(TBLOCK text) {
   int32_t count = 0;
-  while (!nextWord(text, bitWordSep).empty()) ++count;
+  bool inWord = false;
+  for (const uint8_t c : text) {
+    const bool wasInWord = std::exchange(inWord, !isAny(c, bitWordSep));
+    count += inWord && !wasInWord;
+  }
   return count;
 }
 

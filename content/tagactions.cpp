@@ -5,6 +5,8 @@
 #include "content/htmlcontext.h"
 #include "content/tagparams.h"
 
+using namespace std::literals;
+
 namespace {
 
 using Action = void (*)(THTMLCONTEXT&, const THITEM&);
@@ -165,7 +167,7 @@ void THTMLCONTEXT::openTag(const THITEM& tag) {
   const bool isOpen = isElement && openElement(tag);
   if (const Action action = actionsByTag[static_cast<uint32_t>(tag.tag)].open) action(*this, tag);
   if (const TBLOCK value = valueOf(tag, "class"); !value.empty()) classes.append(value);
-  for (const std::string_view attribute : {"name", "id"})
+  for (const std::string_view attribute : {"name"sv, "id"sv})
     if (const TBLOCK value = valueOf(tag, attribute); !value.empty()) names.append(value);
   addTag(tag);
   if (!isOpen) return;

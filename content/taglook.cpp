@@ -154,7 +154,7 @@ bool THTMLCONTEXT::openElement(const THITEM& tag) {
   }
   apply(style, element);
 
-  if (IsAbsoluteUrl(style.imageUrl)) {
+  if (!style.imageUrl.empty() && IsAbsoluteUrl(style.imageUrl)) {
     TBLOCK alt;
     if (GetTagParamValue(tag, "alt", alt)) titles.append(alt);
     images.add(style.imageUrl, {}, alt);

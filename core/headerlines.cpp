@@ -16,9 +16,8 @@ class HeaderLines {
   TBLOCK rest() const { return rest_; }
   TBLOCK next() {
     const uint8_t* const end = rest_.end();
-    if (lf_ < rest_.begin()) lf_ = find('\n');
-    if (cr_ < rest_.begin()) cr_ = find('\r');
-    const uint8_t* const stop = std::min(cr_, lf_);
+    if (lf_ < rest_.begin()) lf_ = findIn(rest_, '\n');
+    const uint8_t* const stop = findIn(TBLOCK::between(rest_.begin(), lf_), '\r');
     const uint8_t* behind = std::find_if(stop, end, [](uint8_t c) { return c != '\r'; });
     if (behind != lf_) behind = stop;  // a CR by itself
     if (behind != end) ++behind;
@@ -30,13 +29,13 @@ class HeaderLines {
   }
 
  private:
-  const uint8_t* find(uint8_t c) const {
-    const int64_t at = rest_.find(c);
-    return at < 0 ? rest_.end() : rest_.ptr + at;
+  static const uint8_t* findIn(TBLOCK text, uint8_t c) {
+    const int64_t at = text.find(c);
+    return at < 0 ? text.end() : text.ptr + at;
   }
 
   TBLOCK rest_;
-  const uint8_t *lf_ = nullptr, *cr_ = nullptr;  // the next ones, or the end of the text
+  const uint8_t* lf_ = nullptr;  // the next one, or the end of the text
 };
 
 // Whether a text begins with what may follow a boundary in its line.
