@@ -24,6 +24,12 @@ struct Pattern {
   bool goesOn = false;  // and behind it
 };
 
+bool hasUtf8(TBLOCK text) {
+  for (uint32_t length, character; !text.empty(); text.advance(length))
+    if ((length = Utf8ToUc(text, character)) > 1) return true;
+  return false;
+}
+
 std::string faultOfDomain(TBLOCK entry, const HSTUFF& dictionary) {
   const auto isDomain = [&](const std::string& host) {
     TBLOCK domain, tld;
@@ -32,7 +38,9 @@ std::string faultOfDomain(TBLOCK entry, const HSTUFF& dictionary) {
   };
   const std::string text(entry.view());
   // Domains that end in an unknown name are only found in longer hosts.
-  if (entry.all(bitDomain | bitColon) && (isDomain(text) || isDomain("www." + text))) return {};
+  const bool hasPort = std::ranges::count(text, ':') == 1;
+  if (entry.all(bitDomain | bitColon) && !hasPort && (isDomain(text) || isDomain("www." + text))) return {};
+  if (hasUtf8(entry)) return "domains are written in ASCII, such as xn--mller-kva.de";
   while (!entry.empty() && !(BitChars[entry.front()] & (bitAlpha | bitDigit))) entry.advance(1);
   TBLOCKURL url;
   url.parseUrl(entry, &dictionary);
@@ -48,6 +56,23 @@ std::string faultOfDigest(TBLOCK entry) {
                   : "it must be the field QXPattern of a message: 32 digits, the letters among them capitals";
 }
 
+// What is meant by more or less than an address: the first one, all of a domain, or hosts below it.
+std::string addressIn(std::string_view text) {
+  const auto isOfUser = [](char c) { return BitChars[static_cast<uint8_t>(c)] & bitDomain || c == '+'; };
+  const auto isOfDomain = [](char c) { return (BitChars[static_cast<uint8_t>(c)] & bitDomain) != 0; };
+  const size_t at = text.find('@');
+  std::string user = "*";
+  if (at != text.npos) {
+    size_t start = at;
+    while (start && isOfUser(text[start - 1])) --start;
+    if (start < at) user = text.substr(start, at - start);
+    text.remove_prefix(at + 1);
+  }
+  if (text.starts_with("*.") && user == "*") return std::string(text);
+  const std::string_view domain(text.begin(), std::ranges::find_if_not(text, isOfDomain));
+  return user + '@' + std::string(domain.find('.') == domain.npos ? "partner.example" : domain);
+}
+
 std::string faultOfSender(const Pattern& entry, const HSTUFF& dictionary) {
   // What an address that fits may look like.
   std::string address(entry.text);
@@ -58,14 +83,7 @@ std::string faultOfSender(const Pattern& entry, const HSTUFF& dictionary) {
   const TBLOCK found = ParseMailBox(toBlock(text), &dictionary).address;
   const bool hasName = entry.open || !entry.text.starts_with('@');
   if (found.equals(toBlock(address)) && hasName && entry.text.find('*') == entry.text.npos) return {};
-  std::string right = "*@partner.example";
-  if (!hasName)
-    right = '*' + std::string(entry.text);
-  else if (!found.empty() && !entry.open && !entry.goesOn)
-    right = found.view();
-  else if (!hasAt && toBlock(entry.text).all(bitDomain))
-    right = "*@" + std::string(entry.text);
-  return "senders are addresses, such as " + right;
+  return "senders are addresses, such as " + addressIn(entry.text);
 }
 
 std::string faultOfClient(const Pattern& entry) {
@@ -93,7 +111,12 @@ std::string faultOfClient(const Pattern& entry) {
     while (missing()) address.insert(0, "0.");
   }
   if (inet_pton(AF_INET, address.c_str(), bytes) == 1) return {};
-  return "clients are addresses or their beginnings, such as 198.51.100.*";
+  const bool isNetwork = entry.text.find_first_of("/-") != entry.text.npos;
+  address.resize(std::min(address.find_first_not_of("0123456789."), address.size()));
+  return "clients are addresses or their beginnings, such as " +
+         (!isNetwork && inet_pton(AF_INET, address.c_str(), bytes) == 1 ? address
+          : isVersion6                                                  ? "2001:db8:*"
+                                                                        : "198.51.100.*");
 }
 
 std::string faultOfUrl(const Pattern& entry) {
@@ -116,12 +139,6 @@ std::string faultOfHeader(const Pattern& entry) {
   return "lines of the header begin with the field's name, such as X-Mailer: Own Tool*";
 }
 
-bool hasUtf8(TBLOCK text) {
-  for (uint32_t length, character; !text.empty(); text.advance(length))
-    if ((length = Utf8ToUc(text, character)) > 1) return true;
-  return false;
-}
-
 // Of an entry that may hold anything. Subjects may have *emphasis* and hotels 5* of their own.
 std::string faultOfText(const Pattern& entry, bool isSubject) {
   const size_t star = entry.text.find('*');
@@ -131,6 +148,14 @@ std::string faultOfText(const Pattern& entry, bool isSubject) {
   const size_t mark = entry.text.find(" # ");
   if (mark != entry.text.npos && toBlock(entry.text.substr(mark + 3)).first(1).any(bitLowerA))
     return "a remark needs a line of its own";
+  return {};
+}
+
+std::string faultOfSubject(TBLOCK entry) {
+  if (hasUtf8(entry)) return "most Subjects are compared without accents, so write only ASCII";
+  if (TBLOCK::IsBlockPrefixedByStr(entry, "subject: "))
+    return "only what stands behind \"Subject: \" is compared";
+  if (entry.view().starts_with("=?")) return "Subjects are compared decoded";
   return {};
 }
 
@@ -156,7 +181,7 @@ std::string faultOfEntry(ListKind kind, TBLOCK text, const HSTUFF& dictionary) {
       fault = faultOfHeader(entry);
       break;
     case ListKind::subject:
-      if (hasUtf8(text)) fault = "most Subjects are compared without accents, so write only ASCII";
+      fault = faultOfSubject(text);
       break;
   }
   return fault.empty() ? faultOfText(entry, kind == ListKind::subject) : fault;

@@ -44,7 +44,7 @@ TEST(KwSource, ReportsFaultsWithTheirPlace) {
        "?t:2: a comment begins at the \";\": write \\; for the character\n"
        "?t:4: the letters in parentheses stand before the score\n"},
       {"\xFF\xFE[", "t: is in UTF-16, not in UTF-8\n"},
-      {"[A]\n$foo\n", "t:2: unknown directive $foo\n"},
+      {"[A]\n$foo\n", "t:2: unknown directive $foo; \\$ is the character itself\n"},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.text);

@@ -91,7 +91,7 @@ bool TPreProcessor::ProcessDirective(TBLOCK directive, Place place, BLOCK& out, 
   }
   if (is("include")) return Include(argument, place, out, values);
   if (is("set")) return SetVar(rest, values) || Fail(place, "not a score, or a name that has one already");
-  return Fail(place, "unknown directive $" + std::string(name.view()));
+  return Fail(place, "unknown directive $" + std::string(name.view()) + "; \\$ is the character itself");
 }
 
 bool TPreProcessor::Include(TBLOCK name, Place place, BLOCK& out, TKwObj::Values& values) {

@@ -84,14 +84,16 @@ void RO_CONTEXT::update(const char* directory, const char* configText, bool alon
   if (!officeReady) officeReady = office_parser_init(nullptr, silent);
   if (!pdfReady || !officeReady) throw std::bad_alloc();  // else all documents would pass for harmless
   report.init(words, *newConfig, unused);
-  const auto need = [&](const STR& path, int rights) {
+  const auto need = [&](const char* setting, const std::string& path, int rights) {
     if (path.empty() || !access(path.c_str(), rights)) return;
     const int error = errno;  // who tries a configuration may have fewer rights than the host
-    if (!alone || error != EACCES) unused.push_back(path + ": " + std::strerror(error));
+    if (!alone || error != EACCES)
+      unused.push_back(std::string(setting) + '=' + path + ": " + std::strerror(error));
   };
-  need(newConfig->livelistDir, W_OK | X_OK);
-  need(newConfig->opensslCerts, R_OK);
   const STR& log = newConfig->internalCompileLog;
+  need("livelist_dir", newConfig->livelistDir, W_OK | X_OK);
+  need("openssl_certs", newConfig->opensslCerts, R_OK);
+  if (alone) need("internal_compile_log", log.substr(0, log.rfind('/') + 1), X_OK);
   if (!alone && !log.empty() && !unused.empty() && !logWarnings(log.c_str(), unused))
     unused.push_back(log + ": can't be written");
 

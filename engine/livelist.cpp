@@ -119,7 +119,6 @@ QXRT_list::Text QXRT_list::newText() const {
 void QXRT_list::loadCache() {
   if (cachePath.empty()) return;
   const BLOCK cached(cachePath.c_str());
-  const std::lock_guard lock(mutex_);
   add(text_, cached.block());
 }
 
@@ -158,6 +157,8 @@ void QXRT_list::add(Text& text, TBLOCK lines) const {
 void QXRT_list::addLine(Text& text, TBLOCK line) const {
   const TBLOCK found = entry(line);
   if (found.empty() || text.keys.findKey(found) >= 0) return;
+  std::unique_lock lock(mutex_, std::defer_lock);
+  if (&text == &text_) lock.lock();  // lookups needn't wait while old lines are read
   if (text.lines.empty() || text.lines.back().capacity() - text.lines.back().length() <= line.len)
     text.lines.emplace_back(std::max(kRoom, line.len + 1));
   BLOCK& room = text.lines.back();
@@ -191,7 +192,6 @@ bool QXRT_list::update() try {
     const std::lock_guard lock(mutex_);
     std::swap(text_, text);
   } else {
-    const std::lock_guard lock(mutex_);
     add(text_, body);
   }
   since = tooLong && !all ? 0 : next;  // 0: all of it is needed next time

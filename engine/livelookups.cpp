@@ -96,11 +96,7 @@ void QXRT::Unregister(QXRT_context* context) {
     delete context;
     return;
   }
-  for (int state = context->state;; state = context->state) {
-    const bool busy = state == QXRT_context::working || state == QXRT_context::abandoned;
-    if (!busy && context->state.compare_exchange_strong(state, QXRT_context::handedBack)) return;
-    std::this_thread::sleep_for(milliseconds(1));
-  }
+  context->state = QXRT_context::handedBack;  // the client may be at work: it deletes it
 }
 
 uint32_t QXRT::GetContextCount() const {
@@ -171,8 +167,9 @@ void QXRT::answerLookups(int64_t now) {
       }
       lastLookup_ = now;
       state = QXRT_context::working;
-      if (!context->state.compare_exchange_strong(state, QXRT_context::answered))
-        context->state = QXRT_context::idle;
+      if (!context->state.compare_exchange_strong(state, QXRT_context::answered) &&
+          state == QXRT_context::abandoned)
+        context->state.compare_exchange_strong(state, QXRT_context::idle);
     }
   }
 }

@@ -29,16 +29,18 @@ std::optional<sockaddr_in> addressOf(TBLOCK port) {
   const STR host(TBLOCK::BlockBeforeChar(port, ':').trimmed());
   sockaddr_in server = {};
   server.sin_family = AF_INET;
-  server.sin_port = htons(static_cast<uint16_t>(TBLOCK::BlockToInt(port.trimmed())));
-  if (!server.sin_port || !inet_aton(host.c_str(), &server.sin_addr)) return {};
+  const int32_t number = TBLOCK::BlockToInt(port.trimmed().first(9));
+  server.sin_port = htons(static_cast<uint16_t>(number));
+  if (number <= 0 || number > UINT16_MAX || !inet_aton(host.c_str(), &server.sin_addr)) return {};
   return server;
 }
 
 // One of the servers, by the clock. None when it can't be reached by what is written of it.
 std::optional<sockaddr_in> chooseServer(const HSTUFF& dictionary, std::vector<std::string>& problems) {
   BLOCK file;
-  if (qxgniConfig && loadHostFile(qxgniConfig, false, file) == HostFile::unreadable)
-    problems.push_back(faultOf(qxgniConfig, HostFile::unreadable));
+  const HostFile result = qxgniConfig ? loadHostFile(qxgniConfig, false, file) : HostFile::missing;
+  if (result != HostFile::loaded && result != HostFile::missing)
+    problems.push_back(faultOf(qxgniConfig, result));
   TBLOCKVECT servers;
   for (TBLOCK rest = file.block(); !rest.empty();) {
     const TBLOCK line = TBLOCK::BlockNextLine(rest);
@@ -48,7 +50,8 @@ std::optional<sockaddr_in> chooseServer(const HSTUFF& dictionary, std::vector<st
   if (!servers.count()) return {};
 
   for (const TBLOCK server : servers)
-    if (!addressOf(server)) problems.push_back("statistics report: no address and port: " + STR(server));
+    if (!addressOf(server))
+      problems.push_back("statistics report: no address and port, such as 192.0.2.1:9000: " + STR(server));
   return addressOf(servers[static_cast<uint32_t>(time(nullptr)) % servers.count()]);
 }
 

@@ -126,6 +126,10 @@ int QXRT::Log_session(std::string_view bytes, HTTP_client_session& session, bool
 
 int QXRT::ReceiveResponseHeader(HTTP_client_session& session, const _http_response& response) {
   if (response.code() != 200) return 1;
+  if (response.contentEncoding && !response.contentEncoding->starts_with("identity")) {
+    writeLog(session, " Failure:", "the list is packed, which nobody asked for\n");
+    return 1;
+  }
   QXRT_list& list = listOf(session);
   list.download.empty();
   list.answered = time(nullptr);

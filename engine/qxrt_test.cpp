@@ -101,7 +101,8 @@ TEST_F(QxrtTest, ListsAreDownloadedWhenTheyAreUsed) {
 
   // Whatever the server does, the list keeps what it had.
   for (const char* failure :
-       {"HTTP/1.1 404 No\r\n\r\nwrong\n.", "HTTP/1.1 200 OK\r\nContent-Length: 99\r\n\r\nwrong\n.",
+       {"HTTP/1.1 404 No\r\n\r\nwrong\n.", "HTTP/1.1 200 OK\r\nContent-Encoding: gzip\r\n\r\nwrong\n.",
+        "HTTP/1.1 200 OK\r\nContent-Length: 99\r\n\r\nwrong\n.",
         "HTTP/1.1 200 OK\r\nTransfer-Encoding: chunked\r\n\r\n7\r\nwrong\n.\r\n", "wrong\n."}) {
     int seen;
     {

@@ -7,6 +7,7 @@
 
 #include "compiler/knownsections.h"
 #include "dictionary/tqexpr.h"
+#include "lint/livelistcheck.h"
 #include "lint/patterncheck.h"
 #include "lint/wordcheck.h"
 
@@ -37,9 +38,6 @@ class Checker {
   void run() {
     noteLists(all_);
     if (base_) noteLists(*base_);
-    const std::span sections(file_.sections(), file_.sectionCount);
-    hasPatches_ =
-        std::ranges::any_of(sections, [](const TQKSECTION& section) { return section.flags & kwPatch; });
     for (uint32_t i = 0; i < file_.sectionCount; ++i) {
       const TQKSECTION& section = file_.sections()[i];
       if (section.hasDigests()) continue;
@@ -67,6 +65,7 @@ class Checker {
     const TBLOCK text = file_.lineText(line);
     if (section.kind == kwSectionList) return checkListed(section, line, text);
     if (section.kind == kwKeywords) return checkWords(section, line);
+    if (nameOf(file_, section) == SectionName("LiveList").digest()) return warn(line, faultOfLiveList(text));
     if (section.kind == kwStrings) return checkStars(section, line, text);
     const CompiledLine compiled = own_->compileFor(all_, section, line);
     if (const std::string fault = faultOf(section, compiled); !fault.empty()) {
@@ -198,8 +197,9 @@ class Checker {
     if (section.flags & kwPatch) return;  // what it changes lies elsewhere
     if (!isAskedFor(section, source_.nameOfSection(i)))
       report("neither the engine nor a line asks for this section");
-    if (hasPatches_ && base_ && base_->sectionByName(toBlock(source_.nameOfSection(i))))
-      report("the built-in dictionary has this section: [patch NAME] changes it");
+    if (base_ && base_->sectionByName(toBlock(source_.nameOfSection(i))))
+      report(
+          "the built-in dictionary has this section: write [patch NAME], or -a when this one stands alone");
   }
 
   enum Sort { ofRules, ofWords, ofTexts };
@@ -249,7 +249,6 @@ class Checker {
   const HSTUFF& all_;
   const HSTUFF* const base_;
   std::vector<KwReport>& reports_;
-  bool hasPatches_ = false;  // so it is added to the base
   std::set<Digest> named_;   // sections and groups that lines name
 };
 

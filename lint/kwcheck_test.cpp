@@ -96,6 +96,7 @@ TEST(KwCheck, ReportsKeywordsThatNoTextHolds) {
             "?t:5: the line fits without loan? too: a last \"?\" makes a word optional\n"
             "?t:6: a capital fits only capitals, a small letter both: Free\n"
             "t:7: fits every text: \"*\" is any word, and \"?\" makes one optional\n");
+  EXPECT_TRUE(check("[Blackwords]\n\\bfree\n").starts_with("?t:2: \\b is the letter itself"));
 }
 
 TEST(KwCheck, ReportsPatternsThatMeanSomethingElse) {
@@ -110,6 +111,7 @@ TEST(KwCheck, ReportsPatternsThatMeanSomethingElse) {
       {"free\\z", "\\z is the letter z: write $"},
       {"[[:digit:]]", "[:digit:] is a list"},
       {"/free/i", "the slashes"},
+      {"\"free\"", "the quotes"},
       {"a & Addr=b", "criteria that are joined"},
       {"a|Addr$=b", "criteria that are joined"},
       {"a + @X-Mailer=b", "criteria that are joined"},
@@ -120,6 +122,30 @@ TEST(KwCheck, ReportsPatternsThatMeanSomethingElse) {
       EXPECT_TRUE(reports.starts_with(std::string("?t:2: ") + c.fault)) << reports;
     else
       EXPECT_EQ(reports, "") << c.pattern;
+  }
+}
+
+TEST(KwCheck, ReportsLiveListsThatCannotWork) {
+  const struct {
+    const char *line, *fault;  // a part of it; null when there is none
+  } cases[] = {
+      {"url=\"https://a.example/l?\" variable=\"aftat(Addr), Subject[0:9]\" spamstate=1 spamcause=X",
+       nullptr},
+      {"url=https://a.example/l?k=1 Variable=Url spamstate=0 match=1 icase=1 comments=2", nullptr},
+      {"url=\"https://a.example/l?\" variables=\"Addr\" spamstate=1", "no attribute variables"},
+      {"https://a.example/l? variable=Addr spamstate=1", "no attribute https"},
+      {"variable=Addr spamstate=1", "needs url"},
+      {"url=\"https://a.example/l?\" variable=\"Addr,Adr\" spamstate=1", "no field Adr"},
+      {"url=\"https://a.example/l?\" variable=\"after(Addr)\" spamstate=1", "no function after"},
+      {"url=\"https://a.example/l\" variable=Addr spamstate=1", "since=1m"},
+      {"url=\"https://a.example/l?\" variable=Addr spamscore=300", "are clean"},
+  };
+  for (const auto& c : cases) {
+    const std::string reports = check((std::string("[#LiveList]\n") + c.line + '\n').c_str());
+    if (c.fault)
+      EXPECT_NE(reports.find(c.fault), reports.npos) << c.line << ": " << reports;
+    else
+      EXPECT_EQ(reports, "");
   }
 }
 
@@ -144,7 +170,8 @@ TEST(KwCheck, KnowsTheSectionsOfTheBase) {
       "?t:2: patch of the section of \"Answer: Subject=a\": no line <0>Answer: Subject=b\n"
       "?t:5: patch of the section of \"x\": no such section\n"
       "?t:3: no rule Anwser in the section\n"
-      "?t:6: the built-in dictionary has this section: [patch NAME] changes it\n");
+      "?t:6: the built-in dictionary has this section: write [patch NAME], or -a when this one stands "
+      "alone\n");
 }
 
 // Each example is a line that the engine could use.

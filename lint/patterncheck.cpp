@@ -60,6 +60,7 @@ std::string faultOfPattern(TBLOCK pattern) {
   }
   if (text.size() > 3 && text.front() == '/' && text.ends_with("/i"))
     return "the slashes belong to the pattern: begin it with (?i)";
+  if (text.size() > 2 && text.front() == '"' && text.back() == '"') return "the quotes belong to the pattern";
   return {};
 }
 
