@@ -70,7 +70,8 @@ std::string addressIn(std::string_view text) {
   }
   if (text.starts_with("*.") && user == "*") return std::string(text);
   const std::string_view domain(text.begin(), std::ranges::find_if_not(text, isOfDomain));
-  return user + '@' + std::string(domain.find('.') == domain.npos ? "partner.example" : domain);
+  const bool isWhole = domain.find('.') != domain.npos && domain.front() != '.' && domain.back() != '.';
+  return user + '@' + std::string(isWhole ? domain : "partner.example");
 }
 
 std::string faultOfSender(const Pattern& entry, const HSTUFF& dictionary) {

@@ -96,7 +96,7 @@ TEST(KwCheck, ReportsKeywordsThatNoTextHolds) {
             "?t:5: the line fits without loan? too: a last \"?\" makes a word optional\n"
             "?t:6: a capital fits only capitals, a small letter both: Free\n"
             "t:7: fits every text: \"*\" is any word, and \"?\" makes one optional\n");
-  EXPECT_TRUE(check("[Blackwords]\n\\bfree\n").starts_with("?t:2: \\b is the letter itself"));
+  EXPECT_TRUE(check("[Blackwords]\n\\bfree\n").starts_with("?t:2: \\b is only the letter"));
 }
 
 TEST(KwCheck, ReportsPatternsThatMeanSomethingElse) {

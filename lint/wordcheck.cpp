@@ -54,7 +54,7 @@ std::string faultOfWord(TBLOCK word, bool isLast) {
   const size_t escape = text.find('\\');
   if (escape != text.npos && escape + 1 < text.size() &&
       BitChars[word[static_cast<uint32_t>(escape) + 1]] & bitAlpha)
-    return text.substr(escape, 2) + " is the letter itself: keywords are whole words, no regular expressions";
+    return text.substr(escape, 2) + " is only the letter: keywords are whole words, no regular expressions";
   if (word.any(bitUpper) && word.any(bitLower))
     return "a capital fits only capitals, a small letter both: " + text;
   return {};
