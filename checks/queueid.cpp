@@ -23,9 +23,8 @@ struct Relay {
   // When it took the message, -1 when that can't be read.
   int64_t time() const {
     if (record.datePart.empty()) return message.header.hdrDateParsed.utc;
-    STR text(record.datePart);  // a copy, since reading a date writes its text
     BLOCKDATE date;
-    date.parseFrom(text.block());
+    date.parseFrom(record.datePart);
     return date.utc;
   }
   bool isNear(int64_t stamp, int64_t seconds) const { return std::abs(stamp - time()) <= seconds; }

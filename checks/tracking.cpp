@@ -129,9 +129,9 @@ bool isNumberInBase64(TBLOCK value) {
       std::ranges::any_of(value, [](uint8_t c) { return TBLOCK::Base64DecodeTable[c] == 0xFF; }))
     return false;
   BLOCK buffer(value.len);
-  TBLOCK decoded{value.len, buffer.data()};
+  WBLOCK decoded{value.len, buffer.data()};
   TBLOCK::BlockUnbase64(value, decoded, true);
-  return decoded.all(bitDigit | bitSemicolon);
+  return TBLOCK(decoded).all(bitDigit | bitSemicolon);
 }
 
 bool isMixedWithNumber(TBLOCK value) {

@@ -56,15 +56,15 @@ bool checkDuplicateLetter(const TQXMSG& message, Evidence& evidence) {
 
 void checkGuiltyWords(TQXMSG& message) {
   constexpr uint32_t firstWords = 200;
-  TBLOCK subject = message.header.hdrSubject;
-  const TBLOCK content = message.body.content;
+  WBLOCK subject = message.header.writableSubject();
+  const WBLOCK content = writable(message.body.marked).at(message.body.content);
   CheckForgedChars(subject);
   CheckForgedChars(content);
   message.dico.clearMatchCount(message.dico->sectionByName("GuiltyWords"));
   // Letters that the internal form can't hold aren't breaks.
   const auto isConverted = [](const TCharset& charset) { return !charset.zones[9]; };
   if (TBLOCK::IsBlockPrefixedByStr(subject, "re:") || TBLOCK::IsBlockPrefixedByStr(subject, "tr:"))
-    subject.advance(3);
+    subject = subject.from(3);
   if (isConverted(message.header.subjectCharset)) message.dico.brokenSearch(subject, "GuiltyWords", 0);
   if (isConverted(message.body.textCharset)) message.dico.brokenSearch(content, "GuiltyWords", firstWords);
 }

@@ -9,6 +9,7 @@
 #include "core/compare.h"
 #include "core/direction.h"
 #include "core/runs.h"
+#include "core/writable.h"
 
 using namespace std::literals;
 
@@ -218,7 +219,7 @@ TBLOCK DecodeHtmlRun(TBLOCK run, TCharset& charset, bool keepLines, RunKind kind
   uint8_t* out = writable(run.ptr);
   const uint8_t* pending = run.ptr;  // read, but not yet converted and written
   const auto flush = [&](const uint8_t* end) {
-    TBLOCK converted = TBLOCK::between(pending, end);
+    WBLOCK converted = asWritable(TBLOCK::between(pending, end));
     if (charset.family != csUnknown) charset.decode(converted, converted);
     if (out != converted.ptr) std::memmove(out, converted.ptr, converted.len);
     out += converted.len;

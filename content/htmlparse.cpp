@@ -4,6 +4,7 @@
 #include "content/htmlcontext.h"
 #include "content/tagparams.h"
 #include "core/runs.h"
+#include "core/writable.h"
 
 namespace {
 

@@ -8,6 +8,7 @@
 
 #include "content/cssnumber.h"
 #include "core/compare.h"
+#include "core/writable.h"
 
 using namespace std::literals;
 

@@ -5,6 +5,7 @@
 #include "core/byteset.h"
 #include "core/direction.h"
 #include "core/runs.h"
+#include "core/writable.h"
 
 using namespace std::literals;
 

@@ -10,6 +10,7 @@
 #include "core/byteset.h"
 #include "core/compare.h"
 #include "core/runs.h"
+#include "core/writable.h"
 
 using namespace std::literals;
 

@@ -8,6 +8,7 @@
 #include "core/charset.h"
 #include "core/compare.h"
 #include "core/runs.h"
+#include "core/writable.h"
 
 using namespace std::literals;
 
@@ -37,8 +38,9 @@ uint8_t* decodeHost(uint8_t* url, uint8_t* end) {
   host.len -= rest.len;
   TCharset charset;
   charset.setName(toBlock("utf-8"));
-  charset.decode(host, host);
-  return std::copy(rest.begin(), rest.end(), writable(host.end()));
+  WBLOCK decoded = WBLOCK::between(url, end).at(host);
+  charset.decode(decoded, decoded);
+  return std::copy(rest.begin(), rest.end(), decoded.end());
 }
 
 }  // namespace

@@ -8,6 +8,7 @@
 #include "content/url.h"
 #include "core/runs.h"
 #include "core/secrethash.h"
+#include "core/writable.h"
 
 namespace {
 

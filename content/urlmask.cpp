@@ -58,9 +58,10 @@ bool hideUser(TBLOCK url, STR& out) {
 
 bool hidesEmail(TBLOCK base64) {
   STR decoded(base64);
-  TBLOCK text = decoded.block(), before, email;
+  WBLOCK text = writable(decoded);
   TBLOCK::BlockUnbase64(base64, text, true);
-  return FindEmail(text, before, email);
+  TBLOCK rest = text, before, email;
+  return FindEmail(rest, before, email);
 }
 
 bool hideEncodedEmails(TBLOCK url, STR& out) {

@@ -160,9 +160,9 @@ int32_t TBLOCKURL::GetSubBase64Url(TBLOCK& url, STR& out, const HSTUFF* dico) {
       continue;
 
     out.assign(run.view());
-    TBLOCK decoded = out.block();
+    WBLOCK decoded = writable(out);
     TBLOCK::BlockUnbase64(run, decoded, true);
-    if (!decoded.all(bitUrl)) continue;
+    if (!TBLOCK(decoded).all(bitUrl)) continue;
     out.resize(decoded.len);
     decodeUrl(out);
     if (Candidates(dico).isUrl(out.block())) return static_cast<int32_t>(run.ptr - start);

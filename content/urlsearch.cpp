@@ -6,6 +6,7 @@
 #include "content/url.h"
 #include "core/compare.h"
 #include "core/runs.h"
+#include "core/writable.h"
 
 namespace {
 

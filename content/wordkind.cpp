@@ -7,6 +7,7 @@
 #include "content/url.h"
 #include "core/runs.h"
 #include "core/words.h"
+#include "core/writable.h"
 #include "regex/regex.h"
 
 namespace {

@@ -5,6 +5,7 @@
 #include <cstdint>
 
 #include "core/tblock.h"
+#include "core/wblock.h"
 #include "ostrel_export.h"
 
 class BLOCK {
@@ -23,6 +24,7 @@ class BLOCK {
   uint32_t length() const { return length_; }
   uint32_t capacity() const { return capacity_; }
   TBLOCK block() const { return {length_, data_}; }
+  WBLOCK writable() { return {length_, data_}; }
 
   // Room for n more bytes of capacity. Like all that grow: false, buffer unchanged, when 32-bit sizes don't
   // suffice; throws std::bad_alloc without memory.

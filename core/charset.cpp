@@ -191,8 +191,8 @@ constexpr CharsetName kCharsetNames[] = {
 class InternalText {
  public:
   // The text is written over its source, of which what lies before `end` needs no conversion.
-  InternalText(TCharset& charset, TBLOCK source, const uint8_t* end)
-      : charset_(charset), source_(source), start_(source.ptr), end_(writable(end)) {}
+  InternalText(TCharset& charset, WBLOCK source, const uint8_t* end)
+      : charset_(charset), source_(source), end_(source.at(end)) {}
   InternalText(const InternalText&) = delete;
   ~InternalText() {
     charset_.zones[Cp1252Zones[CHUNK_GREEK]] += greek_;
@@ -207,10 +207,10 @@ class InternalText {
       greek_ += script == CHUNK_GREEK && b != script;
       cyrillic_ += script == CHUNK_CYRILLIC && b != script;
       // A vowel sign of Hebrew or Hindi on a Latin letter.
-      foreign_ +=
-          b == kNothing && script == CHUNK && cp < 0x1100 && end_ != start_ && BitChars[end_[-1]] & bitAlpha;
+      foreign_ += b == kNothing && script == CHUNK && cp < 0x1100 && end_ != source_.ptr &&
+                  BitChars[end_[-1]] & bitAlpha;
     }
-    uint8_t* const behind = AppendCharacter(cp, start_, end_);
+    uint8_t* const behind = AppendCharacter(cp, source_.ptr, end_);
     if (behind == end_ && charset_.isHtml)
       *end_++ = kNothing;
     else
@@ -220,18 +220,17 @@ class InternalText {
   void copyAscii(const uint8_t*& in, const uint8_t* end) { ::copyAscii(in, end, end_); }
   void copy(uint8_t b) { *end_++ = b; }
 
-  TBLOCK text() const { return TBLOCK::between(start_, end_); }
+  WBLOCK text() const { return WBLOCK::between(source_.ptr, end_); }
 
  private:
   void addMark(uint8_t mark) {
-    if (!hasMarks_) std::replace_if(writable(source_.begin()), writable(source_.end()), isDirectionMark, 0);
+    if (!hasMarks_) std::replace_if(source_.begin(), source_.end(), isDirectionMark, 0);
     hasMarks_ = charset_.hasDirectionMarks = true;
     *end_++ = mark;
   }
 
   TCharset& charset_;
-  const TBLOCK source_;
-  const uint8_t* const start_;
+  const WBLOCK source_;
   uint8_t* end_;
   uint32_t greek_ = 0, cyrillic_ = 0, foreign_ = 0;
   bool hasMarks_ = false;
@@ -239,7 +238,7 @@ class InternalText {
 
 // Converts the bytes from `first` (0x80 or above) on in place.
 template <uint32_t toUc(uint8_t, uint16_t)>
-TBLOCK rewriteBytes(TCharset& charset, TBLOCK src, uint8_t first) {
+WBLOCK rewriteBytes(TCharset& charset, WBLOCK src, uint8_t first) {
   if (src.empty()) return src;
   const uint8_t *const end = src.end(), *in = skipAscii(src.ptr, end);
   InternalText out(charset, src, in);
@@ -276,10 +275,10 @@ bool isPlain(TBLOCK text) {
 
 // Drops soft hyphens and control characters from a text that is in the internal form, or seems to be: there
 // bytes beside others above ASCII may be halves of letters.
-TBLOCK withoutUnseen(TBLOCK text, bool isInternal, bool isHtml) {
+WBLOCK withoutUnseen(WBLOCK text, bool isInternal, bool isHtml) {
   if (text.empty()) return text;
   const uint8_t *const end = text.end(), *in = skipAscii(text.ptr, end);
-  uint8_t* out = writable(in);
+  uint8_t* out = text.at(in);
   while (in != end) {
     const uint8_t* const behind = std::find_if(in, end, [](uint8_t b) { return b < 0x80; });
     const bool isUnseen = std::all_of(in, behind, [](uint8_t b) { return kInternalBytes[b] == kNothing; });
@@ -291,7 +290,7 @@ TBLOCK withoutUnseen(TBLOCK text, bool isInternal, bool isHtml) {
     }
     copyAscii(in, end, out);
   }
-  return TBLOCK::between(text.ptr, out);
+  return WBLOCK::between(text.ptr, out);
 }
 
 // Counts of the ten zones in one word, six bits each.
@@ -378,19 +377,19 @@ uint8_t TCharset::altToCp1252(uint8_t b) {
   return index == 0 || b < 0x80 ? b : ucToCp1252(Koi8ToUc(b, index));
 }
 
-void TCharset::blockWcpToCp1252(TBLOCK src, TBLOCK& out) {
+void TCharset::blockWcpToCp1252(WBLOCK src, WBLOCK& out) {
   out = index == 0 ? withoutUnseen(src, true, isHtml) : rewriteBytes<WcpToUc>(*this, src, 0x80);
 }
 
-void TCharset::blockIsoToCp1252(TBLOCK src, TBLOCK& out) {
+void TCharset::blockIsoToCp1252(WBLOCK src, WBLOCK& out) {
   out = index == 1 ? withoutUnseen(src, true, isHtml) : rewriteBytes<IsoToUc>(*this, src, 0xA0);
 }
 
-void TCharset::blockAltToCp1252(TBLOCK src, TBLOCK& out) {
+void TCharset::blockAltToCp1252(WBLOCK src, WBLOCK& out) {
   out = index == 0 ? withoutUnseen(src, false, isHtml) : rewriteBytes<Koi8ToUc>(*this, src, 0x80);
 }
 
-void TCharset::blockUtfToCp1252(TBLOCK src, TBLOCK& out) {
+void TCharset::blockUtfToCp1252(WBLOCK src, WBLOCK& out) {
   if (index == kUtf8) return blockUtf8ToCp1252(src, out);
   out = src;
   if (index != kUtf7 && isPlain(src)) return;
@@ -402,7 +401,7 @@ void TCharset::blockUtfToCp1252(TBLOCK src, TBLOCK& out) {
   out = text.text();
 }
 
-void TCharset::blockUtf8ToCp1252(TBLOCK src, TBLOCK& out) {
+void TCharset::blockUtf8ToCp1252(WBLOCK src, WBLOCK& out) {
   out = src;
   // Single-byte text under a wrong name stays as it is.
   if (!BlockContainsUtf8(src)) return;
@@ -417,20 +416,20 @@ void TCharset::blockUtf8ToCp1252(TBLOCK src, TBLOCK& out) {
   out = text.text();
 }
 
-void TCharset::blockDbcsToCp1252(TBLOCK src, TBLOCK& out) {
+void TCharset::blockDbcsToCp1252(WBLOCK src, WBLOCK& out) {
   InternalText text(*this, src, src.ptr);
   decodeDoubleByte(src, index, std::ref(text));
   out = text.text();
 }
 
-void TCharset::block2022ToCp1252(TBLOCK src, TBLOCK& out) {
+void TCharset::block2022ToCp1252(WBLOCK src, WBLOCK& out) {
   InternalText text(*this, src, src.ptr);
   decodeIso2022(src, std::ref(text));
   out = text.text();
 }
 
 // Reads a text without a known charset as what it seems to be; false when that is nothing known.
-bool TCharset::decodeUnknown(TBLOCK src, TBLOCK& out) {
+bool TCharset::decodeUnknown(WBLOCK src, WBLOCK& out) {
   const uint32_t mark = src.len < 2 ? 0 : src[0] << 8 | src[1];
   if (mark == 0xFFFE || mark == 0xFEFF) {
     index = kUtf16;
@@ -447,7 +446,7 @@ bool TCharset::decodeUnknown(TBLOCK src, TBLOCK& out) {
   return true;
 }
 
-bool TCharset::blockToCp1252(TBLOCK src, TBLOCK& out) {
+bool TCharset::blockToCp1252(WBLOCK src, WBLOCK& out) {
   const bool isKnown = family != csUnknown && (family != csAsciiKoi8 || index != 0);
   bool converted = true;
   if (isKnown || !decodeUnknown(src, out)) switch (family) {
@@ -474,8 +473,7 @@ bool TCharset::blockToCp1252(TBLOCK src, TBLOCK& out) {
         converted = false;
     }
   // Nobody sees a NUL either.
-  if (!isHtml && out.find(0) >= 0)
-    out = TBLOCK::between(out.ptr, std::remove(writable(out.ptr), writable(out.end()), 0));
+  if (!isHtml && TBLOCK(out).find(0) >= 0) out = WBLOCK::between(out.ptr, std::remove(out.ptr, out.end(), 0));
   if (hasDirectionMarks && directionMarks == dmObeyed) out = InReadingOrder(out);
   return converted;
 }
@@ -488,23 +486,23 @@ bool TCharset::decode(uint32_t codePoint, TBLOCK& out, BLOCK& buf) {
   return true;
 }
 
-void TCharset::zoneUpdate(TBLOCK text) {
+void TCharset::zoneUpdate(WBLOCK text) {
   if (family == csUnknown) return;
-  const TBLOCK whole = text;
+  const WBLOCK whole = text;
   while (!text.empty()) {
-    const TBLOCK chunk = text.first(kZoneMax);
-    text.advance(chunk.len);
+    const WBLOCK chunk = text.first(kZoneMax);
+    text = text.from(chunk.len);
     uint64_t counts = 0;
     for (const uint8_t b : chunk) counts += kZoneUnits[b];
     for (uint32_t z = 0; z < std::size(zones); ++z) zones[z] += counts >> kZoneBits * z & kZoneMax;
     if (!(counts >> kZoneBits * kFirstMarkerZone)) continue;
-    for (const uint8_t& b : chunk) {
+    for (uint8_t& b : chunk) {
       if (Cp1252Zones[b] < kFirstMarkerZone) continue;
       const bool isInWord = (&b != whole.begin() && BitChars[(&b)[-1]] & bitLetter) ||
                             (&b + 1 != whole.end() && BitChars[(&b)[1]] & bitLetter);
       foreignInWords += b == CHUNK && isInWord;
       ++foreign;
-      *writable(&b) = CHUNK_CHAR;
+      b = CHUNK_CHAR;
       ++zones[9];
     }
   }

@@ -47,8 +47,8 @@ struct TCharset {
 
   // Converts src in place; out views the result over the source bytes, which are never fewer. What a text in
   // an unknown charset is shows in its bytes, if they are Unicode. False when they aren't.
-  bool decode(TBLOCK src, TBLOCK& out) { return blockToCp1252(src, out); }
-  bool blockToCp1252(TBLOCK src, TBLOCK& out);
+  bool decode(WBLOCK src, WBLOCK& out) { return blockToCp1252(src, out); }
+  bool blockToCp1252(WBLOCK src, WBLOCK& out);
   // One code point into the spare capacity of buf, whose length stays; out views it.
   bool decode(uint32_t codePoint, TBLOCK& out, BLOCK& buf);
   // Converts to UTF-8 into the spare capacity of buf, whose length stays; out views it, or src when nothing
@@ -57,13 +57,13 @@ struct TCharset {
   OSTREL_EXPORT bool blockToUtf8(TBLOCK src, TBLOCK& out, BLOCK& buf);
 
   // The conversions to the internal form by family, in place.
-  void blockWcpToCp1252(TBLOCK src, TBLOCK& out);
-  void blockIsoToCp1252(TBLOCK src, TBLOCK& out);
-  void blockAltToCp1252(TBLOCK src, TBLOCK& out);
-  void blockUtfToCp1252(TBLOCK src, TBLOCK& out);
-  void blockUtf8ToCp1252(TBLOCK src, TBLOCK& out);
-  void blockDbcsToCp1252(TBLOCK src, TBLOCK& out);
-  void block2022ToCp1252(TBLOCK src, TBLOCK& out);
+  void blockWcpToCp1252(WBLOCK src, WBLOCK& out);
+  void blockIsoToCp1252(WBLOCK src, WBLOCK& out);
+  void blockAltToCp1252(WBLOCK src, WBLOCK& out);
+  void blockUtfToCp1252(WBLOCK src, WBLOCK& out);
+  void blockUtf8ToCp1252(WBLOCK src, WBLOCK& out);
+  void blockDbcsToCp1252(WBLOCK src, WBLOCK& out);
+  void block2022ToCp1252(WBLOCK src, WBLOCK& out);
 
   // The conversions to UTF-8 by family, as blockToUtf8. They fail only when buf can't grow.
   OSTREL_EXPORT bool blockWcpToUtf8(TBLOCK src, TBLOCK& out, BLOCK& buf);
@@ -79,7 +79,7 @@ struct TCharset {
   uint8_t altToCp1252(uint8_t b);
 
   // Counts a converted text by zone and replaces its markers by '?'.
-  void zoneUpdate(TBLOCK text);
+  void zoneUpdate(WBLOCK text);
   void addZoneCounts(const TCharset& other);
   bool checkZone(TCHARZONE zone) const;
 
@@ -89,7 +89,7 @@ struct TCharset {
   static int getIso2022Esc(TBLOCK& text);
 
  private:
-  bool decodeUnknown(TBLOCK src, TBLOCK& out);
+  bool decodeUnknown(WBLOCK src, WBLOCK& out);
 };
 
 // Family x 65536 + index of a charset name, 0 when unknown.

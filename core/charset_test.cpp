@@ -20,8 +20,8 @@ TCharset named(const char* name) {
 }
 
 std::string toInternal(TCharset& cs, std::string text) {
-  TBLOCK out;
-  cs.decode(toBlock(text), out);
+  WBLOCK out;
+  cs.decode(writable(text), out);
   EXPECT_EQ(out.ptr, toBlock(text).ptr);
   return std::string(out.view());
 }
@@ -144,10 +144,10 @@ TEST(Charset, ReadsWordsAsTheyAreSeen) {
   utf8.isHtml = latin.isHtml = true;
   utf8.setName(toBlock("utf-8"));
   latin.setName(toBlock("iso-8859-1"));
-  TBLOCK out;
-  utf8.decode(toBlock(html), out);
+  WBLOCK out;
+  utf8.decode(writable(html), out);
   EXPECT_EQ(out.view(), "\xEA\0\0<b\0r><b\0>"sv);
-  latin.decode(toBlock(german), out);
+  latin.decode(writable(german), out);
   EXPECT_EQ(out.view(), "<b\0r>"sv);
 }
 
@@ -203,13 +203,13 @@ TEST(Charset, CountsAndReplacesMarkers) {
   // The Cyrillic A has a look-alike, the next letter has none; every marker counts twice.
   std::string text = toInternal(cs, "\xD0\x90\xD0\x96\xE4\xB8\xAD\xD8\xB4 1" + std::string(100, 'x'));
   EXPECT_EQ(cs.zones[5], 1u);
-  cs.zoneUpdate(toBlock(text));
+  cs.zoneUpdate(writable(text));
   EXPECT_EQ(text, "A??? 1" + std::string(100, 'x'));
   EXPECT_THAT(cs.zones, testing::ElementsAre(0, 101, 1, 1, 0, 2, 0, 1, 0, 4));
 
   TCharset sum;
   std::string marker = "\x8F";
-  sum.zoneUpdate(toBlock(marker));
+  sum.zoneUpdate(writable(marker));
   EXPECT_EQ(marker, "\x8F");
   sum.addZoneCounts(cs);
   sum.addZoneCounts(cs);

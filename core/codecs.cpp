@@ -183,14 +183,14 @@ bool TBLOCK::CheckBlockBase64(TBLOCK& b, bool trim) {
   return !text.empty();
 }
 
-void TBLOCK::BlockUnbase64(TBLOCK src, TBLOCK& out, bool raw, bool inUrl) {
+void TBLOCK::BlockUnbase64(TBLOCK src, WBLOCK& out, bool raw, bool inUrl) {
   if (src.empty()) src = {};
   TBLOCK text = src;
   if (!raw && src.find('\n') >= 0) CheckBlockBase64(text, true);
   const TBLOCK head = text.empty() ? src : src.first(static_cast<uint32_t>(text.ptr - src.ptr));
   const TBLOCK tail = src.from(head.len + text.len);
 
-  uint8_t* const dst = writable(out.ptr);
+  uint8_t* const dst = out.ptr;
   uint32_t n = 0;
   if (head.len <= out.len) {
     if (dst != src.ptr && head.len) std::memmove(dst, head.ptr, head.len);
@@ -210,13 +210,13 @@ bool TBLOCK::BlockUnbase64Bytes(TBLOCK src, uint8_t* buf, int n) {
   return decodeBase64(src, buf, static_cast<uint32_t>(n)) == static_cast<uint32_t>(n);
 }
 
-uint32_t TBLOCK::BlockBase64(TBLOCK src, TBLOCK dst, bool wrap, const char* alphabet, char pad) {
+uint32_t TBLOCK::BlockBase64(TBLOCK src, WBLOCK dst, bool wrap, const char* alphabet, char pad) {
   constexpr uint32_t kLineGroups = 76 / 4;
   const uint64_t lineEnds = wrap ? src.len / 3 / kLineGroups : 0;
   if (src.empty() || dst.empty() || dst.len < (src.len + 2ull) / 3 * 4 + 2 * lineEnds) return 0;
   const char* const chars = alphabet && std::strlen(alphabet) == 64 ? alphabet : szBase64CodeTable;
 
-  uint8_t* out = writable(dst.ptr);
+  uint8_t* out = dst.ptr;
   const auto put = [&](uint32_t bits, int count) {
     for (int i = 0; i < count; ++i) *out++ = static_cast<uint8_t>(chars[bits >> (18 - 6 * i) & 63]);
   };
@@ -237,16 +237,16 @@ uint32_t TBLOCK::BlockBase64(TBLOCK src, TBLOCK dst, bool wrap, const char* alph
   return static_cast<uint32_t>(out - dst.ptr);
 }
 
-void TBLOCK::DecodeUU(TBLOCK& b) {
+void TBLOCK::DecodeUU(WBLOCK& b) {
   // Short lines are padded and may decode to more than the text held: what has no room in it is left out.
   BLOCK decoded(b.len);
   if (!decodeUuText(b, decoded, b.len)) return;
   b.len = decoded.length();
-  if (b.len) std::memcpy(writable(b.ptr), decoded.data(), b.len);
+  if (b.len) std::memcpy(b.ptr, decoded.data(), b.len);
 }
 
-void TBLOCK::DecodeQuotedPrintable(TBLOCK& b) {
-  b.len = static_cast<uint32_t>(decodeQuotedPrintable(b, writable(b.ptr), false) - b.ptr);
+void TBLOCK::DecodeQuotedPrintable(WBLOCK& b) {
+  b.len = static_cast<uint32_t>(decodeQuotedPrintable(b, b.ptr, false) - b.ptr);
 }
 
 bool TBLOCK::Base64JpegSize(TBLOCK b, uint32_t& width, uint32_t& height) {

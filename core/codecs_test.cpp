@@ -16,14 +16,14 @@ BLOCK toBuffer(std::string_view s) {
 
 // Decodes `text` in place and returns it.
 std::string unbase64(std::string text, bool raw) {
-  TBLOCK out = toBlock(text);
+  WBLOCK out = writable(text);
   TBLOCK::BlockUnbase64(out, out, raw);
   return std::string(out.view());
 }
 
 std::string base64(std::string_view src, uint32_t room, bool wrap = false, const char* alphabet = nullptr) {
   std::string out(room + 1, '.');
-  const uint32_t n = TBLOCK::BlockBase64(toBlock(src), toBlock(out).first(room), wrap, alphabet, '=');
+  const uint32_t n = TBLOCK::BlockBase64(toBlock(src), writable(out).first(room), wrap, alphabet, '=');
   EXPECT_EQ(out.back(), '.');
   return out.substr(0, n);
 }
@@ -51,7 +51,7 @@ TEST(Base64, DecodesInPlace) {
   EXPECT_EQ(unbase64("-_-_Q", true), "\xFB\xFF\xBF");
   EXPECT_EQ(unbase64("", true), "");
   std::string text = "Q-UJ_D";
-  TBLOCK out = toBlock(text);
+  WBLOCK out = writable(text);
   TBLOCK::BlockUnbase64(out, out, true, false);
   EXPECT_EQ(out.view(), "ABC");
   // Text around the base64 lines stays, as it is.
@@ -61,15 +61,15 @@ TEST(Base64, DecodesInPlace) {
 }
 
 TEST(Base64, KeepsToTheRoom) {
-  const std::string src = "*, (a): b!\nQUJDREVG\n*, (c): d!";
+  std::string src = "*, (a): b!\nQUJDREVG\n*, (c): d!";
   for (uint32_t room = 1; room < 40; ++room) {
     std::string buffer(40, '.');
-    TBLOCK out = toBlock(buffer).first(room);
+    WBLOCK out = writable(buffer).first(room);
     TBLOCK::BlockUnbase64(toBlock(src), out, false);
     EXPECT_LE(out.len, room);
     EXPECT_EQ(buffer.substr(room), std::string(40 - room, '.'));
   }
-  TBLOCK out = toBlock(src);
+  WBLOCK out = writable(src);
   TBLOCK::BlockUnbase64({5, nullptr}, out, false);
   EXPECT_EQ(out.len, 0u);
 
@@ -134,7 +134,7 @@ TEST(QuotedPrintable, InPlace) {
                {"==41=", "=A="},        {"", ""},        {"=\xC1\xC2", "=\xC1\xC2"}};
   for (const auto& c : cases) {
     std::string text = c.text;
-    TBLOCK b = toBlock(text);
+    WBLOCK b = writable(text);
     TBLOCK::DecodeQuotedPrintable(b);
     EXPECT_EQ(b.view(), c.decoded) << c.text;
   }
@@ -163,13 +163,13 @@ TEST(Uuencode, Decode) {
 
 TEST(Uuencode, InPlaceStaysInside) {
   std::string text = "begin 644 a\nM\nM\nend\n|";
-  TBLOCK b = toBlock(text).first(20);
+  WBLOCK b = writable(text).first(20);
   TBLOCK::DecodeUU(b);
   EXPECT_EQ(text, std::string(20, '\0') + "|");
   EXPECT_EQ(b.len, 20u);
 
   text = "plain";
-  b = toBlock(text);
+  b = writable(text);
   TBLOCK::DecodeUU(b);
   EXPECT_EQ(b.view(), "plain");
 }

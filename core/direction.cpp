@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <vector>
 
-TBLOCK InReadingOrder(TBLOCK text) {
+WBLOCK InReadingOrder(WBLOCK text) {
   constexpr size_t mostMarks = 60;  // open at a time; of more browsers take no notice either
-  uint8_t* out = writable(text.ptr);
+  uint8_t* out = text.ptr;
   std::vector<uint8_t*> runs;  // where letters began to run the other way
   std::vector<bool> marks;     // that are open: whether each turned the letters round
   const auto closeMark = [&] {
@@ -29,5 +29,5 @@ TBLOCK InReadingOrder(TBLOCK text) {
     }
   }
   while (!marks.empty()) closeMark();
-  return TBLOCK::between(text.ptr, out);
+  return WBLOCK::between(text.ptr, out);
 }

@@ -5,6 +5,7 @@
 #include <cstdint>
 
 #include "core/tblock.h"
+#include "core/wblock.h"
 
 inline constexpr uint8_t kEndOfTurn = 0x1C, kLeftToRight = 0x1D, kRightToLeft = 0x1E;
 
@@ -18,4 +19,4 @@ inline uint8_t directionMark(uint32_t codePoint) {
 }
 
 // Brings a text, in place, in the order in which it is read, without the marks.
-TBLOCK InReadingOrder(TBLOCK text);
+WBLOCK InReadingOrder(WBLOCK text);

@@ -13,8 +13,8 @@ std::string converted(std::string text, DirectionMarks marks) {
   TCharset charset;
   charset.setName(toBlock("utf-8"));
   charset.directionMarks = marks;
-  TBLOCK out;
-  charset.decode(toBlock(text), out);
+  WBLOCK out;
+  charset.decode(writable(text), out);
   return std::string(out.view());
 }
 

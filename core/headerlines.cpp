@@ -4,6 +4,7 @@
 #include "core/runs.h"
 #include "core/tblock.h"
 #include "core/tblockvect.h"
+#include "core/wblock.h"
 
 namespace {
 
@@ -76,7 +77,7 @@ TBLOCK TBLOCK::GetBlockHeader(TBLOCK msg, int& count) {
   return msg.first(msg.len - lines.rest().len);
 }
 
-uint32_t TBLOCK::BlockParseHeader(TBLOCK header, TBLOCKVECT& fields, bool unfold) {
+uint32_t TBLOCK::BlockParseHeader(WBLOCK header, TBLOCKVECT& fields, bool unfold) {
   fields.empty();
   // Joining a continuation leaves a gap between the joined text and the end of the line that it came from.
   // The gap is blanked once a field is complete: to do so at each join would be quadratic.
@@ -86,7 +87,7 @@ uint32_t TBLOCK::BlockParseHeader(TBLOCK header, TBLOCKVECT& fields, bool unfold
   while (!lines.rest().empty()) {
     TBLOCK line = lines.next();
     if (line.empty()) break;
-    uint8_t* const text = writable(line.ptr);
+    uint8_t* const text = header.at(line.ptr);
     std::replace(text, text + line.len, uint8_t{'\t'}, uint8_t{' '});
 
     if (!unfold || line.front() != ' ') {
@@ -97,7 +98,7 @@ uint32_t TBLOCK::BlockParseHeader(TBLOCK header, TBLOCKVECT& fields, bool unfold
       TBLOCK field = fields.back();
       gapEnd = text + line.len;
       line = line.leftTrimmed();
-      gap = writable(field.end());
+      gap = header.at(field.end());
       *gap++ = ' ';
       std::memmove(gap, line.ptr, line.len);
       gap += line.len;
@@ -109,7 +110,7 @@ uint32_t TBLOCK::BlockParseHeader(TBLOCK header, TBLOCKVECT& fields, bool unfold
   return header.len - lines.rest().len;
 }
 
-uint32_t TBLOCK::HeaderToBlocks(TBLOCK& text, TBLOCKVECT& lines, bool unfold) {
+uint32_t TBLOCK::HeaderToBlocks(WBLOCK text, TBLOCKVECT& lines, bool unfold) {
   enum { inLine, afterCr, afterLf, afterBoth, inEmptyLine } state = inLine;
   lines.empty();
   if (text.empty()) return 0;
@@ -144,7 +145,7 @@ uint32_t TBLOCK::HeaderToBlocks(TBLOCK& text, TBLOCKVECT& lines, bool unfold) {
       case afterBoth:
         state = inLine;
         if (blank) {
-          if (unfold) std::memset(writable(text.ptr) + i - 2, ' ', 3);
+          if (unfold) std::memset(text.ptr + i - 2, ' ', 3);
           break;
         }
         addLine(i - 2);

@@ -40,17 +40,17 @@ TEST(HeaderLines, GetBlockHeader) {
 TEST(HeaderLines, ParseHeaderUnfoldsInPlace) {
   std::string text = "Subject: a\r\n  b\r\n\r\nbody";
   TBLOCKVECT fields;
-  EXPECT_EQ(TBLOCK::BlockParseHeader(toBlock(text), fields, true), 19u);
+  EXPECT_EQ(TBLOCK::BlockParseHeader(writable(text), fields, true), 19u);
   EXPECT_THAT(texts(fields), ElementsAre("Subject: a b"));
   EXPECT_EQ(text, "Subject: a b   \r\n\r\nbody");
 
   text = " dropped\nA:\tx \n\ty\n \n  z\nB: 1\n 2\n";
-  EXPECT_EQ(TBLOCK::BlockParseHeader(toBlock(text), fields, true), text.size());
+  EXPECT_EQ(TBLOCK::BlockParseHeader(writable(text), fields, true), text.size());
   EXPECT_THAT(texts(fields), ElementsAre("A: x y z", "B: 1 2"));
   EXPECT_EQ(text, " dropped\nA: x y z      \nB: 1 2 \n");
 
   text = "A: x\n\ty\n";
-  TBLOCK::BlockParseHeader(toBlock(text), fields, false);
+  TBLOCK::BlockParseHeader(writable(text), fields, false);
   EXPECT_THAT(texts(fields), ElementsAre("A: x", " y"));
 }
 
@@ -59,7 +59,7 @@ TEST(HeaderLines, ParseHeaderIsLinear) {
   std::string text = "A:";
   while (text.size() < 4'000'000) text += "\n   x";
   TBLOCKVECT fields;
-  TBLOCK::BlockParseHeader(toBlock(text), fields, true);
+  TBLOCK::BlockParseHeader(writable(text), fields, true);
   ASSERT_EQ(fields.count(), 1u);
   EXPECT_EQ(fields[0].len, 2 + (text.size() - 2) / 5 * 2);
 }
@@ -80,9 +80,8 @@ TEST(HeaderLines, HeaderToBlocks) {
   };
   for (const auto& c : cases) {
     std::string text = c.text;
-    TBLOCK b = toBlock(text);
     TBLOCKVECT lines;
-    EXPECT_EQ(TBLOCK::HeaderToBlocks(b, lines, true), c.body) << c.text;
+    EXPECT_EQ(TBLOCK::HeaderToBlocks(writable(text), lines, true), c.body) << c.text;
     EXPECT_EQ(texts(lines), c.lines);
   }
 }

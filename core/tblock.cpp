@@ -7,6 +7,7 @@
 #include "core/runs.h"
 #include "core/str.h"
 #include "core/tblockvect.h"
+#include "core/wblock.h"
 
 namespace {
 
@@ -136,9 +137,9 @@ bool TBLOCK::BlockUnquote(TBLOCK& b) {
   return removed;
 }
 
-TBLOCK TBLOCK::BlockClearSpace(TBLOCK b, bool lineEndsAsSpace) {
+TBLOCK TBLOCK::BlockClearSpace(WBLOCK b, bool lineEndsAsSpace) {
   if (b.empty()) return b;
-  uint8_t* out = writable(b.ptr);
+  uint8_t* out = b.ptr;
   bool spaced = true;
   for (const uint8_t c : b) {
     const bool lineEnd = c == '\r' || c == '\n';
@@ -173,12 +174,12 @@ uint32_t TBLOCK::BlockCountChars(TBLOCK b) {
   return static_cast<uint32_t>(seen.count());
 }
 
-void TBLOCK::BlockSort(TBLOCK b) {
+void TBLOCK::BlockSort(WBLOCK b) {
   constexpr uint32_t longest = 8191;
   if (b.empty() || b.len > longest) return;
   uint16_t counts[256] = {};
   for (const uint8_t c : b) ++counts[c];
-  uint8_t* out = writable(b.ptr);
+  uint8_t* out = b.ptr;
   for (int c = 0; c < 256; ++c) out = std::fill_n(out, counts[c], static_cast<uint8_t>(c));
 }
 

@@ -2,7 +2,7 @@
 //
 // A view never owns its bytes and is valid only while the viewed buffer neither moves nor dies. It is empty
 // when its length is 0 or its pointer null; both forms are treated alike. Text is Windows-1252, NUL is an
-// ordinary byte. Unless a function says that it writes, it only reads.
+// ordinary byte. Who writes takes a WBLOCK (core/wblock.h).
 #pragma once
 
 #include <cstdint>
@@ -14,6 +14,7 @@
 class BLOCK;
 class STR;
 class TBLOCKVECT;
+struct WBLOCK;
 
 struct TBLOCK {
   uint32_t len = 0;
@@ -130,12 +131,12 @@ struct TBLOCK {
   static bool BlockTrimChars(TBLOCK& b, const char* set);
   // Removes all enclosing pairs of quotes and the white space around each; true when there was a pair.
   static bool BlockUnquote(TBLOCK& b);
-  // Collapses blanks, tabs and line ends to single blanks; writes b's bytes.
-  static TBLOCK BlockClearSpace(TBLOCK b, bool lineEndsAsSpace);
+  // Collapses blanks, tabs and line ends to single blanks.
+  static TBLOCK BlockClearSpace(WBLOCK b, bool lineEndsAsSpace);
   // The decimal number at the start of b (wraps at 32 bits), or def.
   static int32_t BlockToInt(TBLOCK b, int32_t def = 0);
   static uint32_t BlockCountChars(TBLOCK b);  // distinct byte values
-  static void BlockSort(TBLOCK b);            // writes b's bytes; texts over 8,191 bytes stay as they are
+  static void BlockSort(WBLOCK b);            // texts over 8,191 bytes stay as they are
   // The words of text: runs of bytes without a bit of sepMask, while `words` holds fewer than max.
   static void GetBlockWordList(TBLOCK text, TBLOCKVECT& words, uint32_t sepMask, uint32_t max);
   // Appends b; a NUL inside becomes 0xA7, one at the end is dropped.
@@ -167,12 +168,12 @@ struct TBLOCK {
   static bool CheckBlockBase64(TBLOCK& b, bool trim);
   // Decodes into the buffer that out views: out.len is the room on entry (0: as much as src holds) and the
   // number of bytes written on return. May work in place over src. '-' and '_' are only digits in URLs.
-  static void BlockUnbase64(TBLOCK src, TBLOCK& out, bool raw, bool inUrl = true);
+  static void BlockUnbase64(TBLOCK src, WBLOCK& out, bool raw, bool inUrl = true);
   static bool BlockUnbase64Bytes(TBLOCK src, uint8_t* buf, int n);  // exactly n bytes
   // Encodes into dst, whose length is the room; the bytes written (without padding), 0 when it is too small.
-  static uint32_t BlockBase64(TBLOCK src, TBLOCK dst, bool wrap, const char* alphabet, char pad);
-  static void DecodeUU(TBLOCK& b);               // in place
-  static void DecodeQuotedPrintable(TBLOCK& b);  // in place
+  static uint32_t BlockBase64(TBLOCK src, WBLOCK dst, bool wrap, const char* alphabet, char pad);
+  static void DecodeUU(WBLOCK& b);               // in place
+  static void DecodeQuotedPrintable(WBLOCK& b);  // in place
   // Pixel size of an image given as base64 text.
   static bool Base64JpegSize(TBLOCK b, uint32_t& width, uint32_t& height);
   static bool Base64PngSize(TBLOCK b, uint32_t& width, uint32_t& height);
@@ -183,9 +184,9 @@ struct TBLOCK {
   static TBLOCK NextHeaderLine(TBLOCK& rest);
   // The header of msg through its first empty line; count: lines that look like a multipart body.
   static TBLOCK GetBlockHeader(TBLOCK msg, int& count);
-  // One view a field; returns the header bytes used. Writes the header: unfolds in place.
-  static uint32_t BlockParseHeader(TBLOCK header, TBLOCKVECT& fields, bool unfold);
-  static uint32_t HeaderToBlocks(TBLOCK& text, TBLOCKVECT& lines, bool unfold);
+  // One view a field; returns the header bytes used. Unfolds in place.
+  static uint32_t BlockParseHeader(WBLOCK header, TBLOCKVECT& fields, bool unfold);
+  static uint32_t HeaderToBlocks(WBLOCK text, TBLOCKVECT& lines, bool unfold);
   // The start of the first boundary line, or null.
   static const uint8_t* BlockFindBoundary(TBLOCK text, TBLOCK boundary);
   // Cuts the next part off rest. 0 rest was empty; -1 no boundary line, the part is all; 1, 2 a boundary
@@ -222,11 +223,6 @@ inline bool TBLOCK::IsBlockPrefixedByStr(TBLOCK b, const char* s, bool exact) {
 // Whether a text fits a pattern with a star at its start, at both ends or once elsewhere, for any bytes
 // there. Both are trimmed; case and accents are ignored.
 bool matchStarPattern(TBLOCK text, TBLOCK pattern);
-
-// Write access to bytes that the caller knows to be writable (functions that decode in place).
-inline uint8_t* writable(const uint8_t* p) {
-  return const_cast<uint8_t*>(p);
-}
 
 // Views of "=" and of CR LF.
 inline constexpr uint8_t equalByte[] = {'='};

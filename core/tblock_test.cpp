@@ -140,8 +140,8 @@ TEST(TBLOCK, ClearsSpaceInPlace) {
   } cases[] = {{"  a \t\r\n b  ", "a b ", "a b "}, {"a\nb", "ab", "a b"}, {"a\v \n b", "a\v b", "a\v b"}};
   for (const auto& c : cases) {
     std::string one = c.text, two = c.text;
-    EXPECT_EQ(TBLOCK::BlockClearSpace(toBlock(one), false).view(), c.dropped);
-    EXPECT_EQ(TBLOCK::BlockClearSpace(toBlock(two), true).view(), c.spaced);
+    EXPECT_EQ(TBLOCK::BlockClearSpace(writable(one), false).view(), c.dropped);
+    EXPECT_EQ(TBLOCK::BlockClearSpace(writable(two), true).view(), c.spaced);
   }
 }
 
@@ -160,13 +160,13 @@ TEST(TBLOCK, SortsAndCountsBytes) {
       "b\xE9"
       "aab";
   EXPECT_EQ(TBLOCK::BlockCountChars(toBlock(text)), 3u);
-  TBLOCK::BlockSort(toBlock(text));
+  TBLOCK::BlockSort(writable(text));
   EXPECT_EQ(text, "aabb\xE9");
 
   std::string longest(8191, 'b'), tooLong(8192, 'b');
   longest.back() = tooLong.back() = 'a';
-  TBLOCK::BlockSort(toBlock(longest));
-  TBLOCK::BlockSort(toBlock(tooLong));
+  TBLOCK::BlockSort(writable(longest));
+  TBLOCK::BlockSort(writable(tooLong));
   EXPECT_EQ(longest.front(), 'a');
   EXPECT_EQ(tooLong.front(), 'b');
 }

@@ -40,7 +40,7 @@ bool joinsWords(const TCharset& cs) {
 
 // Converts the words that are decoded from `start` on.
 void convertWords(BLOCK& out, uint32_t start, TCharset& cs) {
-  TBLOCK words = out.block().from(start);
+  WBLOCK words = out.writable().from(start);
   cs.decode(words, words);
   const uint8_t* const end = std::remove_copy(words.begin(), words.end(), out.data() + start, 0);
   out.removeEnd(static_cast<uint32_t>(out.block().end() - end));
@@ -61,15 +61,16 @@ enum class Use { byPrograms, byPeople, asFileName, asAddresses };
 
 // Takes from characters beyond ASCII what would part a list of addresses, or hide one, once they are
 // converted.
-void maskSyntax(TBLOCK text) {
+void maskSyntax(WBLOCK text) {
   constexpr std::string_view syntax = "\"(),:;<>@[\\]";
   const uint8_t* const end = text.end();
   for (const uint8_t* p = text.ptr; (p = skipAscii(p, end)) != end;) {
     uint32_t cp;
     const uint32_t length = Utf8ToUc(TBLOCK::between(p, end), cp);
     if (length > 1 && syntax.find(static_cast<char>(UcToCp1252(cp))) != syntax.npos) {
-      std::fill_n(writable(p), length, 0);
-      *writable(p) = '\'';
+      uint8_t* const character = text.at(p);
+      std::fill_n(character, length, 0);
+      *character = '\'';
     }
     p += length;
   }
@@ -80,7 +81,7 @@ void addPlain(BLOCK& out, TBLOCK text, TCharset& cs, Use use) {
   const uint32_t start = out.length();
   out.add(text);
   if (use == Use::byPrograms || isAscii(text)) return;
-  if (use == Use::asAddresses) maskSyntax(out.block().from(start));
+  if (use == Use::asAddresses) maskSyntax(out.writable().from(start));
   TCharset plain;
   plain.directionMarks = cs.directionMarks;
   convertWords(out, start, plain);
@@ -107,7 +108,7 @@ class WordDecoder {
 
     const uint32_t start = out_.length();
     out_.add(word.text);
-    TBLOCK decoded = out_.block().from(start);
+    WBLOCK decoded = out_.writable().from(start);
     if (use_ != Use::byPrograms && (word.encoding[0] | 0x20) == 'q')
       std::replace(out_.data() + start, out_.data() + out_.length(), '_', ' ');
     DecodeEncoding(decoded, decoded, word.encoding, true);
@@ -169,27 +170,27 @@ TBLOCK decodeWords(TBLOCK text, TCharset& cs, BLOCK& out, Use use) {
 
 }  // namespace
 
-bool DecodeEncoding(TBLOCK src, TBLOCK& out, TBLOCK encoding, bool raw) {
+bool DecodeEncoding(WBLOCK src, WBLOCK& out, TBLOCK encoding, bool raw) {
   if (encoding.empty()) {
     out = src;
     return true;
   }
   if (isEncoding(encoding, "q", "quoted-printable")) {
-    out.len = static_cast<uint32_t>(decodeQuotedPrintable(src, writable(out.ptr), true) - out.ptr);
+    out.len = static_cast<uint32_t>(decodeQuotedPrintable(src, out.ptr, true) - out.ptr);
     return true;
   }
   if (isEncoding(encoding, "b", "base64")) {
-    TBLOCK::BlockUnbase64(src.withoutLineEnds(), out, raw, false);
+    TBLOCK::BlockUnbase64(TBLOCK(src).withoutLineEnds(), out, raw, false);
     return true;
   }
   return false;
 }
 
-bool DecodeCharset(TBLOCK src, TBLOCK& out, TCharset* cs, TBLOCK encoding, bool raw) {
-  TBLOCK decoded = src;
+bool DecodeCharset(WBLOCK src, WBLOCK& out, TCharset* cs, TBLOCK encoding, bool raw) {
+  WBLOCK decoded = src;
   const bool known = DecodeEncoding(src, decoded, encoding, raw);
   if (cs) return cs->decode(decoded, out);
-  if (out.ptr != decoded.ptr && !decoded.empty()) std::memmove(writable(out.ptr), decoded.ptr, decoded.len);
+  if (out.ptr != decoded.ptr && !decoded.empty()) std::memmove(out.ptr, decoded.ptr, decoded.len);
   out.len = decoded.len;
   return known;
 }

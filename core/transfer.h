@@ -7,11 +7,11 @@
 
 // Decodes src by the name of its transfer encoding into the buffer that out views (see BlockUnbase64); may
 // work in place. True also for an empty name (out = src), false for one that isn't known.
-bool DecodeEncoding(TBLOCK src, TBLOCK& out, TBLOCK encoding, bool raw);
+bool DecodeEncoding(WBLOCK src, WBLOCK& out, TBLOCK encoding, bool raw);
 
 // Undoes the transfer encoding over the source bytes, then converts the charset; without a charset object the
 // decoded bytes go to out's buffer, which must hold src's length.
-bool DecodeCharset(TBLOCK src, TBLOCK& out, TCharset* cs, TBLOCK encoding, bool raw);
+bool DecodeCharset(WBLOCK src, WBLOCK& out, TCharset* cs, TBLOCK encoding, bool raw);
 
 // A header value with its encoded words decoded, in `out`; the value itself when it has none. cs keeps the
 // charset of the last word.

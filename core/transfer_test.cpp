@@ -19,35 +19,35 @@ TEST(DecodeEncoding, Names) {
                {"8bit", "=41QUJD=", false}};
   for (const auto& c : cases) {
     std::string text = "=41QUJD=";
-    TBLOCK out = toBlock(text);
+    WBLOCK out = writable(text);
     EXPECT_EQ(DecodeEncoding(out, out, toBlock(c.name), true), c.known) << c.name;
     EXPECT_EQ(out.view(), c.decoded) << c.name;
   }
 }
 
 TEST(DecodeEncoding, QuotedPrintable) {
-  const struct {
+  struct {
     std::string text, decoded;
   } cases[] = {{"=41=4", "A=4"},
                {"a=\r\nb=\nc", "abc"},
                {"a= \t\r\nb= \nc= d", "abc= d"},
                {"=ZZ_", "=ZZ_"},
                {{"a\0=00\0b\0", 8}, {"a\0b", 3}}};
-  for (const auto& c : cases) {
+  for (auto& c : cases) {
     std::string buffer(c.text.size(), '.');
-    TBLOCK out = toBlock(buffer);
-    EXPECT_TRUE(DecodeEncoding(toBlock(c.text), out, toBlock("quoted-printable"), false));
+    WBLOCK out = writable(buffer);
+    EXPECT_TRUE(DecodeEncoding(writable(c.text), out, toBlock("quoted-printable"), false));
     EXPECT_EQ(out.view(), c.decoded);
   }
 }
 
 TEST(DecodeEncoding, Base64SkipsLeadingLineEnds) {
   std::string text = "\r\n\r\nQUJD";
-  TBLOCK out = toBlock(text);
+  WBLOCK out = writable(text);
   EXPECT_TRUE(DecodeEncoding(out, out, toBlock("base64"), false));
   EXPECT_EQ(out.view(), "ABC");
   text = "\r\n\r\n";
-  out = toBlock(text);
+  out = writable(text);
   EXPECT_TRUE(DecodeEncoding(out, out, toBlock("base64"), false));
   EXPECT_TRUE(out.empty());
 }
@@ -56,17 +56,17 @@ TEST(DecodeCharset, ConvertsWhatItDecoded) {
   std::string text = "caf=C3=A9";
   TCharset cs;
   cs.setName(toBlock("utf-8"));
-  TBLOCK out;
-  EXPECT_TRUE(DecodeCharset(toBlock(text), out, &cs, toBlock("q"), false));
+  WBLOCK out;
+  EXPECT_TRUE(DecodeCharset(writable(text), out, &cs, toBlock("q"), false));
   EXPECT_EQ(out.view(), "caf\xE9");
 
   // Without a charset the bytes go to out's buffer.
   text = "caf=C3=A9";
   std::string buffer(text.size(), '.');
-  out = toBlock(buffer);
-  EXPECT_TRUE(DecodeCharset(toBlock(text), out, nullptr, toBlock("q"), false));
+  out = writable(buffer);
+  EXPECT_TRUE(DecodeCharset(writable(text), out, nullptr, toBlock("q"), false));
   EXPECT_EQ(buffer.substr(0, out.len), "caf\xC3\xA9");
-  EXPECT_FALSE(DecodeCharset(toBlock(text), out, nullptr, toBlock("7bit"), false));
+  EXPECT_FALSE(DecodeCharset(writable(text), out, nullptr, toBlock("7bit"), false));
 }
 
 TEST(DecodeInlineCharset, Words) {

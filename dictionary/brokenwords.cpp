@@ -131,7 +131,7 @@ bool fitsSkeleton(TBLOCK word, TBLOCK skeleton) {
 
 }  // namespace
 
-bool TQXDICO::brokenSearch(TBLOCK text, const SectionName& name, uint32_t maxWords) {
+bool TQXDICO::brokenSearch(WBLOCK text, const SectionName& name, uint32_t maxWords) {
   const HSTUFF::Lines lines = index().lines(index().sectionByName(name));
   // Looks for a word of the section at the start of the text and repairs it there.
   const auto repair = [&](TBLOCK at) {
@@ -144,8 +144,9 @@ bool TQXDICO::brokenSearch(TBLOCK text, const SectionName& name, uint32_t maxWor
       if (!length) continue;
       if (word.isBroken()) {
         addMatch(line);
+        uint8_t* const written = text.at(at.ptr);
         for (uint32_t i = 0; i < length; ++i)
-          writable(at.ptr)[i] = i < keyword.len && keyword[i] != '&' ? keyword[i] : ' ';
+          written[i] = i < keyword.len && keyword[i] != '&' ? keyword[i] : ' ';
       }
       return true;
     }
@@ -154,8 +155,8 @@ bool TQXDICO::brokenSearch(TBLOCK text, const SectionName& name, uint32_t maxWor
 
   bool found = false;
   uint32_t words = 0;
-  while (!text.empty()) {
-    TBLOCK line = TBLOCK::BlockNextLine(text);
+  for (TBLOCK rest = text; !rest.empty();) {
+    TBLOCK line = TBLOCK::BlockNextLine(rest);
     skipBreaks(line);
     while (!line.empty()) {
       if (maxWords && ++words > maxWords) return found;

@@ -33,7 +33,7 @@ TEST(BrokenSearch, FindsAndRepairsWords) {
   for (const auto& c : cases) {
     TQXDICO dico(testDictionary((std::string("[#Words]\nother\n<7>") + c.line + '\n').c_str()));
     std::string text = c.text;
-    EXPECT_EQ(dico.brokenSearch(toBlock(text), "Words", 0), c.found) << c.text;
+    EXPECT_EQ(dico.brokenSearch(writable(text), "Words", 0), c.found) << c.text;
     EXPECT_EQ(text, c.repaired ? c.repaired : c.text);
     EXPECT_EQ(dico.sectionScore("Words"), c.repaired ? 7 : 0) << c.text;
   }
@@ -42,20 +42,20 @@ TEST(BrokenSearch, FindsAndRepairsWords) {
 TEST(BrokenSearch, LooksAtSoManyWords) {
   TQXDICO dico(testDictionary("[#Words]\ncredit\n[Keywords]\ncredit\n"));
   std::string text = "one two\nthree c_redit";
-  EXPECT_FALSE(dico.brokenSearch(toBlock(text), "Words", 3));
-  EXPECT_TRUE(dico.brokenSearch(toBlock(text), "Words", 4));
+  EXPECT_FALSE(dico.brokenSearch(writable(text), "Words", 3));
+  EXPECT_TRUE(dico.brokenSearch(writable(text), "Words", 4));
   text = "one re: TR:c_redit";  // the marks of answers don't count
-  EXPECT_TRUE(dico.brokenSearch(toBlock(text), "Words", 2));
-  EXPECT_FALSE(dico.brokenSearch(toBlock(text), "Keywords", 0));
-  EXPECT_FALSE(dico.brokenSearch(toBlock(text), "None", 0));
+  EXPECT_TRUE(dico.brokenSearch(writable(text), "Words", 2));
+  EXPECT_FALSE(dico.brokenSearch(writable(text), "Keywords", 0));
+  EXPECT_FALSE(dico.brokenSearch(writable(text), "None", 0));
 }
 
 TEST(BrokenSearch, LongRepetitionsEnd) {
   TQXDICO dico(testDictionary("[#Words]\nviagra\n"));
   std::string text = "Vi";
   for (int i = 0; i < 1000000; ++i) text += ".i";
-  EXPECT_FALSE(dico.brokenSearch(toBlock(text), "Words", 0));
-  EXPECT_TRUE(dico.brokenSearch(toBlock(text += "agra"), "Words", 0));
+  EXPECT_FALSE(dico.brokenSearch(writable(text), "Words", 0));
+  EXPECT_TRUE(dico.brokenSearch(writable(text += "agra"), "Words", 0));
 }
 
 TEST(ConsonantSection, ComparesSkeletons) {

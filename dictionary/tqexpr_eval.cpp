@@ -113,11 +113,11 @@ TBLOCK TQEXPR::ApplyFunc(TBLOCK value, Function function, STR& out, const HSTUFF
       break;
     case fnSort:
       copy(all);
-      TBLOCK::BlockSort(out.block());
+      TBLOCK::BlockSort(writable(out));
       break;
     case fnAtsort:
       copy(all.substr(0, all.find('@')));
-      TBLOCK::BlockSort(out.block());
+      TBLOCK::BlockSort(writable(out));
       break;
     case fnClass:
       copy(all.substr(0, all.rfind('.') + 1));  // nothing without a "."

@@ -76,7 +76,7 @@ class TQXDICO {
   const TQKLINE* scanBlock(const SectionName& section, TBLOCK text, bool reset);
 
   // Words written broken; repairs them in the text.
-  bool brokenSearch(TBLOCK text, const SectionName& section, uint32_t maxWords);
+  bool brokenSearch(WBLOCK text, const SectionName& section, uint32_t maxWords);
   const TQKLINE* checkConsonantSection(const SectionName& section, const TBLOCKVECT& words) const;
 
   // Points of the lines that matched: plainly, and with a factor for tolerant matches and a report line each.

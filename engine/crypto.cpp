@@ -138,7 +138,7 @@ std::optional<STR> Crypto::aesEncryptQuenvel(TBLOCK text, const char* prefix, bo
 std::optional<STR> Crypto::aesDecryptQuenvel(TBLOCK text, uint32_t skip, bool salted, uint64_t mixing) {
   text = text.from(skip);
   STR decoded(text.len, 0);
-  TBLOCK frame{text.len, decoded.block().ptr};
+  WBLOCK frame = writable(decoded);
   TBLOCK::BlockUnbase64(text, frame, true);
 
   const std::string_view stamp = frame.first(kStampLength).view();

@@ -172,8 +172,8 @@ void QXRT_list::addLine(Text& text, TBLOCK line) const {
 }
 
 bool QXRT_list::update() try {
-  TBLOCK body = download.block();
-  if (body.view().starts_with("\xEF\xBB\xBF")) body.advance(3);  // the mark of UTF-8
+  WBLOCK body = download.writable();
+  if (body.view().starts_with("\xEF\xBB\xBF")) body = body.from(3);  // the mark of UTF-8
   charset.decode(body, body);
   const bool all = asksForAll();
   // Changes that came while a slow server was asked may be missing: they are asked for again.

@@ -74,7 +74,7 @@ Crypto newCipher(const HSTUFF& dictionary, uint64_t mixing, std::vector<std::str
   if (newest) {
     const TBLOCK text = dictionary.lineText(*newest);
     STR decoded(text.len, 0);
-    TBLOCK key{text.len, decoded.block().ptr};
+    WBLOCK key = writable(decoded);
     TBLOCK::BlockUnbase64(text, key, true);
     if (!crypto.setAesDicoKey(key, newest->score))
       problems.push_back("statistics report: the secret key isn't used: it hasn't 32 bytes");

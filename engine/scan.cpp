@@ -120,14 +120,14 @@ void writeHeader(const TQXMSG& message, TBLOCK original, const QXSCANPARAMS& in,
 }
 
 // Appends the methods of the calendars in the message, whole lines only.
-void writeCalendarMethods(const TQXMSG& message, TBLOCK& text, uint32_t size) {
+void writeCalendarMethods(const TQXMSG& message, WBLOCK& text, uint32_t size) {
   for (const BLOCKPART* part : message.msg.parts) {
     if (!TBLOCK::IsBlockPrefixedByStr(part->contentType, "text/calendar")) continue;
     const TBLOCK method = HeaderParam(part->contentType, "method").firstWord();
     if (method.empty()) continue;
     const std::string line = "ical=" + std::string(method.view()) + "\r\n";
     if (line.size() >= size - text.len) continue;
-    std::memcpy(writable(text.end()), line.c_str(), line.size() + 1);
+    std::memcpy(text.end(), line.c_str(), line.size() + 1);
     text.len += static_cast<uint32_t>(line.size());
   }
 }
@@ -135,7 +135,7 @@ void writeCalendarMethods(const TQXMSG& message, TBLOCK& text, uint32_t size) {
 void writeFields(TQXMSG& message, const QXSCANPARAMS& in) {
   if (!in.fields || in.fieldsSize <= 1) return;
   const auto size = static_cast<uint32_t>(in.fieldsSize);
-  TBLOCK text{0, reinterpret_cast<uint8_t*>(in.fields)};
+  WBLOCK text{0, reinterpret_cast<uint8_t*>(in.fields)};
   writeRegexFields(message, "InternalParamsFields", text, size);
   if (message.hasParam("get-iCal-method")) writeCalendarMethods(message, text, size);
 }

@@ -1,7 +1,7 @@
 #include "fingerprints/officetext.h"
 
 #include "core/ascii.h"
-#include "core/tblock.h"
+#include "core/wblock.h"
 #include "toolkit/filetype.h"
 #include "toolkit/inflate.h"
 #include "toolkit/xml.h"
@@ -15,7 +15,7 @@ std::string takeBase64(std::string_view& text) {
   const TBLOCK base64 = toBlock(text.substr(0, text.find_first_of(others)));
   text.remove_prefix(base64.len);
   std::string file(base64.len, '\0');
-  TBLOCK decoded = toBlock(file);
+  WBLOCK decoded = writable(file);
   TBLOCK::BlockUnbase64(base64, decoded, true);
   file.resize(decoded.len);
   return file;

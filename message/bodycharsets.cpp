@@ -21,6 +21,6 @@ void countCharZones(const TQXMSG& message, HeaderFacts& header, BodyFacts& body)
   }
   body.highCharCount =
       std::max(HighCharCount(message.textContext.text), HighCharCount(message.htmlContext.text));
-  body.textCharset.zoneUpdate(body.content);
-  header.subjectCharset.zoneUpdate(header.hdrSubject);
+  body.textCharset.zoneUpdate(asWritable(body.content));
+  header.subjectCharset.zoneUpdate(header.writableSubject());
 }

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "core/runs.h"
+#include "core/writable.h"
 #include "message/stages.h"
 
 namespace {

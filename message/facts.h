@@ -77,11 +77,14 @@ struct HeaderFacts {
       hdrMsMailPriority;
   BLOCK fromDecoded, toDecoded, ccDecoded, bccDecoded, subjectDecoded, replyToDecoded, returnPathDecoded,
       senderDecoded, mailerDecoded;
+  STR dateDecoded;
   TCharset fieldCharset, subjectCharset, fromCharset;
   BLOCKDATE hdrDateParsed;
   STRVECT headerSpamCause;  // of earlier scans, "HeaderSpamCause"
   TBLOCKVECT listUnsubscribe;
   STRVECT unsubscribeDecoded;
+
+  WBLOCK writableSubject() { return subjectDecoded.writable().at(hdrSubject); }
 };
 
 // Who writes to whom.

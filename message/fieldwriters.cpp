@@ -59,11 +59,10 @@ void writeRegexFields(const TQXMSG& message, const SectionName& section, KVData&
   });
 }
 
-void writeRegexFields(const TQXMSG& message, const SectionName& section, TBLOCK& out, uint32_t size) {
+void writeRegexFields(const TQXMSG& message, const SectionName& section, WBLOCK& out, uint32_t size) {
   if (out.len >= size) return;
-  uint8_t* const buffer = writable(out.ptr);
   const auto add = [&](TBLOCK piece) {
-    std::copy(piece.begin(), piece.end(), buffer + out.len);
+    std::copy(piece.begin(), piece.end(), out.end());
     out.len += piece.len;
   };
   forMatchedValues(message, section, [&](TBLOCK name, const TBLOCKVECT& values) {
@@ -76,5 +75,5 @@ void writeRegexFields(const TQXMSG& message, const SectionName& section, TBLOCK&
     }
     return true;
   });
-  buffer[out.len] = 0;
+  *out.end() = 0;
 }

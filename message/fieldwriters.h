@@ -9,4 +9,4 @@
 void writeRegexFieldsInline(const TQXMSG& message, const SectionName& section, STR& text);
 void writeRegexFields(const TQXMSG& message, const SectionName& section, KVData& writer);
 // Appends "name=value" lines to the text that `out` views, in a buffer of `size` bytes; a NUL follows.
-void writeRegexFields(const TQXMSG& message, const SectionName& section, TBLOCK& out, uint32_t size);
+void writeRegexFields(const TQXMSG& message, const SectionName& section, WBLOCK& out, uint32_t size);

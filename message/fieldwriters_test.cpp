@@ -16,7 +16,7 @@ struct FieldWriters : testing::Test, TestMessage {
     char text[64];
     std::fill_n(text, sizeof text, '#');
     text[0] = 'x';
-    TBLOCK out{1, reinterpret_cast<uint8_t*>(text)};
+    WBLOCK out{1, reinterpret_cast<uint8_t*>(text)};
     writeRegexFields(*this, "Out", out, size);
     EXPECT_EQ(text[out.len], size > 1 ? '\0' : '#');
     EXPECT_EQ(text[size], '#');

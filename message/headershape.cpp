@@ -107,7 +107,7 @@ void getTabAdn(const TQXMSG& message, STR& out) {
 void sortHeaderShape(const STR& hdr, STR& sortHdr) {
   const size_t at = std::min(hdr.find('@'), hdr.size());
   STR letters = hdr.substr(0, at);
-  TBLOCK::BlockSort(letters.block());
+  TBLOCK::BlockSort(writable(letters));
   sortHdr.clear();
   for (const char c : letters) {
     const size_t n = sortHdr.size();

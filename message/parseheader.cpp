@@ -117,9 +117,14 @@ void readHeaderValues(const TQXMSG& message, HeaderFacts& header) {
   readAddresses("cc", header.hdrCc, header.ccDecoded, header.fieldCharset);
   readAddresses("bcc", header.hdrBcc, header.bccDecoded, header.fieldCharset);
   message.readMimeField("subject", header.hdrSubject, header.subjectDecoded, header.subjectCharset);
+  if (!header.hdrSubject.empty() && !header.subjectDecoded.length()) {  // a copy, since it will be repaired
+    header.subjectDecoded.add(header.hdrSubject);
+    header.hdrSubject = header.subjectDecoded.block();
+  }
   cleanSubjectTag(header.hdrSubject);
   header.hdrSubject = rightTrimmedRaw(header.hdrSubject);
   message.readLastHeaderField("date", header.hdrDate);
+  header.hdrDate = PlainDate(header.hdrDate, header.dateDecoded);
   readAddresses("reply-to", header.hdrReplyTo, header.replyToDecoded, header.fieldCharset);
   readAddresses("return-path", header.hdrReturnPath, header.returnPathDecoded, header.fieldCharset);
   message.readMimeField("x-mailer", header.hdrMailer, header.mailerDecoded, header.fieldCharset);

@@ -36,11 +36,6 @@ int32_t parseStatus(TBLOCK status) {
   return TBLOCK::BlockToInt({sizeof digits, digits});
 }
 
-TBLOCK parseRecipient(TBLOCK recipient) {
-  const TBLOCK type = TBLOCK::BlockBeforeChar(recipient, ';', true);
-  return TBLOCK::BlockCompareStr(type, "rfc822") ? ParseMailBox(recipient, nullptr).address : TBLOCK{};
-}
-
 BLOCKDSN::State parseState(int32_t statusCode, TBLOCK diagnostic) {
   switch (statusCode) {
     case 511:
@@ -73,7 +68,11 @@ void BLOCKDSN::setContent(TBLOCK report) {
     return TBLOCK::BlockCompareStr(fields[actionField].trimmed(), name);
   });
   if (found != std::end(kActions)) action = static_cast<int32_t>(found - kActions) + 1;
-  recipient = parseRecipient(fields[finalRecipient]);
+  TBLOCK name = fields[finalRecipient];
+  if (TBLOCK::BlockCompareStr(TBLOCK::BlockBeforeChar(name, ';', true), "rfc822")) {
+    recipientText = STR(name);
+    recipient = ParseMailBox(recipientText.block(), nullptr).address;
+  }
   statusCode = parseStatus(fields[status].firstWord());
   state = parseState(statusCode, fields[diagnosticCode]);
 }

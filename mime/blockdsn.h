@@ -1,9 +1,10 @@
-// BLOCKDSN: a delivery-status report. Its views point into the report's text.
+// BLOCKDSN: a delivery-status report. Its views point into the report's text and its own.
 #pragma once
 
 #include <array>
 #include <cstdint>
 
+#include "core/str.h"
 #include "core/tblock.h"
 
 struct BLOCKDSN {
@@ -16,6 +17,7 @@ struct BLOCKDSN {
   std::array<TBLOCK, fieldCount> fields;
   TBLOCK recipient;        // of type rfc822
   int32_t statusCode = 0;  // 5.1.1 is 511
+  STR recipientText;       // whose remarks are taken out
 
   void clear() { *this = BLOCKDSN{}; }
   void setContent(TBLOCK report);

@@ -11,7 +11,8 @@ TEST(BlockDsn, ReadsAReport) {
   dsn.setContent(
       toBlock("Reporting-MTA: dns; mx.a.example\r\n\r\nFinal-Recipient: rfc822; <old@a.example>\r\nAction: "
               "delayed\r\n"
-              "X: y\r\n\r\nfinal-recipient : RFC822 ; <j.doe@b.example>\r\n action: Failed \r\nStatus: 5.1.1 "
+              "X: y\r\n\r\nfinal-recipient : RFC822 ; < j.doe (gone) @b.example >\r\n action: Failed "
+              "\r\nStatus: 5.1.1 "
               "(gone)\r\n"));
   EXPECT_EQ(dsn.fields[BLOCKDSN::reportingMta].view(), "dns; mx.a.example");
   EXPECT_EQ(dsn.recipient.view(), "j.doe@b.example");

@@ -30,6 +30,7 @@ void BLOCKPART::clear() {
   moreExtensions.clear();
   for (BLOCK* buffer : {&headerCopy, &decodedCopy, &typeParams, &dispositionParams, &fileNameBuffer})
     buffer->empty();
+  content = &decodedCopy;
 }
 
 int32_t BLOCKPART::headerFieldIndex(TBLOCK name, TBLOCK& value) const {

@@ -122,10 +122,13 @@ class BLOCKPART : public PartFields {
   void parse(TBLOCK text);
   void parseHeader(TBLOCK text);
   void parsePart();
-  // The body with its transfer encoding and charset undone, in a copy that may be written; lasts until
-  // clear(). A second call costs nothing. A multipart's body stays as it is, in the message's text, which
-  // must not be written.
+  // The body with its transfer encoding and charset undone, in a copy that lasts until clear(). A second call
+  // costs nothing. A multipart's body stays as it is, in the message's text.
   TBLOCK decodeContent();
+  // The same to be rewritten; none where it is no copy, as in a multipart.
+  WBLOCK writableContent();
+  // Takes several texts for the decoded body; they must last.
+  void setContent(BLOCK& texts);
 
   // Each lists the members of one kind of archive in archiveListing and memberExtensions; a part that holds
   // anything else stays as it is.
@@ -163,13 +166,15 @@ class BLOCKPART : public PartFields {
   bool isBase64() const;
   void sniffBase64();
   void sniffDecoded();
-  void undoEncoding(TBLOCK& text) const;  // in place
+  void undoEncoding(WBLOCK& text) const;  // in place
+  WBLOCK writableBody();
   void cutBody();
   // `flagged`: the members' names begin with a flag.
   void listMembers(char mark, const std::vector<STR>& members, size_t listed, bool flagged);
 
   BLOCK headerCopy{0, 0};   // unfolded in place
   BLOCK decodedCopy{0, 0};  // decoded in place
+  BLOCK* content = &decodedCopy;
   BLOCK typeParams{0, 0}, dispositionParams{0, 0}, fileNameBuffer{0, 0};
   STR moreExtensions;  // of members that archiveListing has no room for
   uint32_t depth = 0;  // of nested multiparts

@@ -48,10 +48,11 @@ void BLOCKPART::parseHeader(TBLOCK text) {
   const TBLOCK head = fieldsOf(TBLOCK::GetBlockHeader(partText, bodyLines));
   if (bodyLines) flags |= pfHeaderAnomaly;
   headerCopy.add(head);
-  header = headerCopy.block();
-  if (header.find(0) >= 0)  // mail hosts and programs drop it
-    header = TBLOCK::between(header.ptr, std::remove(headerCopy.data(), writable(header.end()), 0));
-  TBLOCK::BlockParseHeader(header, headerLines, true);
+  WBLOCK lines = headerCopy.writable();
+  if (headerCopy.block().find(0) >= 0)  // mail hosts and programs drop it
+    lines = WBLOCK::between(lines.ptr, std::remove(lines.begin(), lines.end(), 0));
+  header = lines;
+  TBLOCK::BlockParseHeader(lines, headerLines, true);
   body = partText.from(head.len);
   bodyLength = body.len;
   parseHeaderFields();

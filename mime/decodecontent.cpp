@@ -20,7 +20,10 @@ TBLOCK BLOCKPART::decodeContent() {
   const bool isBare = contentTransferEncoding.empty() &&
                       (contentType.empty() || TBLOCK::IsBlockPrefixedByStr(mimeType, "application/"));
   if (isBare) body = body.withoutLineEnds();
-  undoEncoding(body);
+  if (WBLOCK text = writableBody(); text.ptr) {
+    undoEncoding(text);
+    body = text;
+  }
   if (!isFile) cutBody();
 
   const bool isText = fileKind == fkNone || fileKind == fkHtml || fileKind == fkMail;
@@ -30,8 +33,26 @@ TBLOCK BLOCKPART::decodeContent() {
   // Without a charset only what is surely a text may be converted.
   const bool isConverted = isBare ? contentType.empty() && !(flags & pfUuencoded)
                                   : charset.family != csUnknown || contentKind <= pcText;
-  if (isText && isConverted) charset.decode(body, body);
+  if (WBLOCK text = writableBody(); text.ptr && isText && isConverted) {
+    charset.decode(text, text);
+    body = text;
+  }
   return body;
+}
+
+WBLOCK BLOCKPART::writableContent() {
+  decodeContent();
+  return writableBody();
+}
+
+// An empty body still views the message's text.
+WBLOCK BLOCKPART::writableBody() {
+  return content->length() ? content->writable().at(body) : WBLOCK{};
+}
+
+void BLOCKPART::setContent(BLOCK& texts) {
+  content = &texts;
+  body = texts.block();
 }
 
 // Unknown files and texts are read up to a length.
@@ -42,7 +63,7 @@ void BLOCKPART::cutBody() {
   truncated = true;
 }
 
-void BLOCKPART::undoEncoding(TBLOCK& text) const {
+void BLOCKPART::undoEncoding(WBLOCK& text) const {
   if (isAnyOf(encoding, {"uuencode", "x-uuencode", "uue", "x-uue"}) ||
       (flags & pfUuencoded && contentTransferEncoding.empty()))
     TBLOCK::DecodeUU(text);

@@ -6,6 +6,7 @@
 #include "core/byteset.h"
 #include "core/domainname.h"
 #include "core/runs.h"
+#include "core/wblock.h"
 #include "core/words.h"
 #include "mime/namewords.h"
 
@@ -52,17 +53,17 @@ size_t findComment(TBLOCK text) {
 }
 
 // Drops comments and blanks in place, quoted ones excepted; their room becomes blank.
-TBLOCK withoutRemarks(TBLOCK text) {
+TBLOCK withoutRemarks(WBLOCK text) {
   uint32_t depth = 0;
   bool quoted = false;
-  uint8_t* const end = std::remove_if(writable(text.begin()), writable(text.end()), [&](uint8_t c) {
+  uint8_t* const end = std::remove_if(text.begin(), text.end(), [&](uint8_t c) {
     quoted ^= c == '"' && !depth;
     depth += c == '(' && !quoted;
     const bool isRemark = depth || (isAny(c, bitWhiteSpace) && !quoted);
     depth -= c == ')' && depth;
     return isRemark;
   });
-  std::fill(end, writable(text.end()), ' ');
+  std::fill(end, text.end(), ' ');
   return TBLOCK::between(text.begin(), end);
 }
 
@@ -78,7 +79,7 @@ TBLOCK findWord(TBLOCK text, std::string_view marks) {
 
 // The address in brackets, whatever is in its place.
 TBLOCK findBracketed(TBLOCK inside) {
-  return findWord(withoutRemarks(inside), ":;\"");  // also behind "mailto:"
+  return findWord(withoutRemarks(asWritable(inside)), ":;\"");  // also behind "mailto:"
 }
 
 // The last "<" before an "@", outside quotes and comments or anywhere; null without one.

@@ -8,6 +8,8 @@
 #include <string_view>
 #include <utility>
 
+#include "core/asciirun.h"
+
 namespace {
 
 struct Name {
@@ -287,13 +289,19 @@ void BLOCKDATE::parseFrom(TBLOCK text) {
   dateText = text;
   if (text.empty()) return;
   utc = local = -1;
-  text = text.leftTrimmed();
-  for (const uint8_t& c : text)
-    if (c > 0x7F) *writable(&c) = TBLOCK::AsciiConvTable[c];
+  STR buffer;
+  text = PlainDate(text, buffer).leftTrimmed();
   if (!text.empty() && text.back() == ')')
     if (const size_t comment = text.view().rfind('('); comment != std::string_view::npos)
       text.len = static_cast<uint32_t>(comment);
   DateReader(*this).read(text);
+}
+
+TBLOCK PlainDate(TBLOCK date, STR& buffer) {
+  if (isAscii(date)) return date;
+  buffer = STR(date);
+  for (char& c : buffer) c = static_cast<char>(TBLOCK::AsciiConvTable[static_cast<uint8_t>(c)]);
+  return buffer.block();
 }
 
 bool DecodeDateBlock(const char* pattern, TBLOCK text, mailtime_t& out) {

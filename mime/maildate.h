@@ -3,6 +3,7 @@
 
 #include <cstdint>
 
+#include "core/str.h"
 #include "core/tblock.h"
 
 using mailtime_t = int32_t;
@@ -18,10 +19,12 @@ struct BLOCKDATE {
   bool invalid = false;     // something in the text is not understood or out of place
 
   void clear() { *this = BLOCKDATE{}; }
-  // Reads an English or French date. Writes the text: its accented letters become ASCII.
+  // Reads an English or French date, with or without accents.
   void parseFrom(TBLOCK text);
 };
 
+// A date with ASCII letters in place of others, in `buffer`; itself when it has none.
+TBLOCK PlainDate(TBLOCK date, STR& buffer);
 // Reads a date or time that text must begin with. The pattern has yyyy, yy, mm, mon (a name), dd, d, hh, h,
 // nn (minutes) and ss; every other byte stands for itself.
 bool DecodeDateBlock(const char* pattern, TBLOCK text, mailtime_t& out);

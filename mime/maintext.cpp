@@ -143,7 +143,7 @@ void BLOCKMSG::join(const std::vector<BLOCKPART*>& texts, BLOCKPART& main, BLOCK
     joined.add(crlfBlock);
     if (part != &main) main.charset.addZoneCounts(part->charset);
   }
-  main.body = joined.block();
+  main.setContent(joined);
 }
 
 std::vector<HtmlDocument> BLOCKMSG::htmlDocuments(TBLOCK body) const {

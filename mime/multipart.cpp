@@ -76,7 +76,7 @@ bool isUuencoded(TBLOCK line) {
 
 // Copies the first bytes of a body that fit.
 template <class Test>
-TBLOCK copyStart(TBLOCK body, uint8_t (&bytes)[kSniffed], Test fits) {
+WBLOCK copyStart(TBLOCK body, uint8_t (&bytes)[kSniffed], Test fits) {
   uint32_t n = 0;
   for (auto p = body.begin(); p != body.end() && n < kSniffed; ++p)
     if (fits(*p)) bytes[n++] = *p;
@@ -198,7 +198,7 @@ void BLOCKPART::sniffBase64() {
 void BLOCKPART::sniffDecoded() {
   if (fileName.empty() && (contentKind == pcText || contentType.empty())) return;
   uint8_t bytes[kSniffed];
-  TBLOCK start = isBase64() ? copyStart(body, bytes, isOfBase64)
+  WBLOCK start = isBase64() ? copyStart(body, bytes, isOfBase64)
                             : copyStart(body.withoutLineEnds(), bytes, [](uint8_t) { return true; });
   undoEncoding(start);
   fileKind = kindByStart(start, extension);

@@ -153,7 +153,7 @@ void TTHREADINDEX::parse(TBLOCK index, const BLOCKDATE& date) {
   value = index;
 
   STR buffer(index);
-  TBLOCK bytes = buffer.block();
+  WBLOCK bytes = writable(buffer);
   TBLOCK::BlockUnbase64(index, bytes, true);
   if (bytes.len < headBytes || (bytes.len - headBytes) % childBytes) {
     forged = true;

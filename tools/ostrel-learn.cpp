@@ -254,8 +254,8 @@ void addWords(std::string path, std::unordered_set<std::string>& words) {
   TCharset charset;
   for (std::string line; std::getline(file, line);) {
     if (line.empty() || (!capitals && isupper(static_cast<unsigned char>(line.front())))) continue;
-    TBLOCK text;
-    charset.decode(toBlock(line), text);
+    WBLOCK text = writable(line);
+    charset.decode(text, text);
     if (std::string word = plain(text); word.size() > 2) words.insert(std::move(word));
   }
 }
