@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstddef>
+#include <utility>
 
 #include "core/byteset.h"
 #include "core/compare.h"
@@ -31,7 +32,7 @@ bool isScope(const Element& element) {
 
 // Whether close tags of formats and the like don't reach behind an element.
 bool isSpecial(const Element& element) {
-  return element.flags & (tiLayout | tiScope | tiTable);
+  return element.flags & (tiLayout | tiScope | tiTable) && !(element.flags & tiPlain);
 }
 
 // Text that stands in a table but in no cell is shown before the table.
@@ -50,6 +51,7 @@ TBLOCK TagName(const THITEM& tag) {
 }
 
 uint32_t TagFlags(const THITEM& tag) {
+  if (tag.flags & hifForeign) return tag.flags & hifClosed ? tiForeign | tiEmpty : tiForeign;
   return tag.tag == htUnknown ? NewTagFlags(TagName(tag)) : TagInfos[tag.tag].flags;
 }
 
@@ -86,10 +88,19 @@ void ElementStack::renewLooks(size_t first) {
   }
 }
 
+void ElementStack::leaveForeign() {
+  constexpr const char* holdsHtml[] = {
+      "foreignobject", "desc", "title", "annotation-xml", "mi", "mo", "mn", "ms", "mtext"};
+  while (elements_.back().flags & tiForeign && !isAnyOf(elements_.back().names.tag, holdsHtml)) closeTop();
+}
+
 bool ElementStack::makeRoom(THTMLTAG tag, uint32_t flags) {
+  if (flags & tiForeign) return true;
+  leaveForeign();
   const auto inScope = [&](THTMLTAG wanted) {
     return find([=](const Element& e) { return e.tag == wanted; }, isScope);
   };
+  if (tag == htForm && (std::exchange(isInForm_, true) || isOutsideCells(elements_.back()))) return false;
   const bool endsParagraph =
       (flags & (tiLineBreak | tiNewLine) && tag != htBr) || tag == htForm || tag == htDd;
   if (const size_t place = endsParagraph ? inScope(htP) : none) closeAt(place);
@@ -102,8 +113,13 @@ bool ElementStack::makeRoom(THTMLTAG tag, uint32_t flags) {
       elements_.resize(findTablePart(1));  // a table outside the cells of another one ends that
     return true;
   }
-  if (const size_t place = tag == htA ? inScope(htA) : none) closeAt(place);
-  if (isHeading(tag) && isHeading(elements_.back().tag)) closeTop();
+  const bool endsLast = tag == htA || tag == htButton || tag == htNobr || tag == htSelect;
+  if (const size_t place = endsLast ? inScope(tag) : none) {
+    closeAt(place);
+    if (tag == htSelect) return false;
+  }
+  const THTMLTAG last = elements_.back().tag;
+  if (isHeading(tag) ? isHeading(last) : tag == htOption && last == htOption) closeTop();
   if (tag == htLi || tag == htDd || tag == htDt) {
     const size_t place = find(
         [=](const Element& e) { return e.tag == tag || (tag != htLi && (e.tag == htDd || e.tag == htDt)); },
@@ -127,19 +143,19 @@ Element ElementStack::closeAt(size_t place) {
     closeTop();
     return closed;
   }
-  // Formats go on behind it, and behind a format all that stands in a block.
-  bool keepsAll = false;
+  // Formats go on behind it, if it lets them out, and behind a format all blocks.
   auto out = elements_.begin() + static_cast<std::ptrdiff_t>(place);
-  for (auto inner = out + 1; inner != elements_.end(); ++inner) {
-    keepsAll |= closed.flags & tiFormat && isSpecial(*inner);
-    if (keepsAll || inner->flags & tiFormat) *out++ = *inner;
-  }
+  for (auto inner = out + 1; inner != elements_.end(); ++inner)
+    if (closed.flags & tiFormat ? inner->flags & tiFormat || isSpecial(*inner)
+                                : inner->flags & tiFormat && !isScope(closed))
+      *out++ = *inner;
   elements_.erase(out, elements_.end());
   renewLooks(place);
   return closed;
 }
 
 Element ElementStack::close(const THITEM& tag, uint32_t flags) {
+  if (tag.tag == htForm) isInForm_ = false;
   if (flags & tiTable) {
     // The element may be missing, since cells and rows needn't be opened.
     const size_t table = findTablePart(1);

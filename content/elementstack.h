@@ -31,12 +31,17 @@ struct Element {
 class ElementStack {
  public:
   ElementStack() { clear(); }
-  void clear() { elements_.assign(1, Element()); }
+  void clear() {
+    elements_.assign(1, Element());
+    isInForm_ = false;
+  }
 
   const std::vector<Element>& all() const { return elements_; }         // the page comes first
   const Look& look() const { return lookUnder(elements_.size() - 1); }  // of text here
   bool isInTable() const;
 
+  // Closes SVG and MathML, up to what may hold HTML in it.
+  void leaveForeign();
   // Closes what ends where such a tag opens. False when browsers ignore it there.
   bool makeRoom(THTMLTAG tag, uint32_t flags);
   const Element& open(const Element& element);  // its look is set
@@ -56,6 +61,7 @@ class ElementStack {
   void renewLooks(size_t first);
 
   std::vector<Element> elements_;
+  bool isInForm_ = false;  // up to the next close tag of one, wherever it stands
 };
 
 // The name and the TagInfoFlags of any tag.

@@ -85,29 +85,45 @@ const uint8_t* findCloseTag(TBLOCK rest, THTMLTAG tag) {
   return rest.end();
 }
 
-// These tags end SVG and MathML when nothing has closed it.
+// These tags end SVG and MathML when nothing has closed it, and so does FONT with an attribute of its own.
 constexpr std::string_view kEndsForeign[] = {
-    "B",    "BIG",    "BLOCKQUOTE", "BODY", "BR",   "CENTER", "CODE", "DD", "DIV",  "DL", "DT",
-    "EM",   "EMBED",  "H1",         "H2",   "H3",   "H4",     "H5",   "H6", "HEAD", "HR", "I",
-    "IMG",  "LI",     "LISTING",    "MENU", "META", "NOBR",   "OL",   "P",  "PRE",  "S",  "SMALL",
-    "SPAN", "STRIKE", "STRONG",     "SUB",  "SUP",  "TABLE",  "TT",   "U",  "UL",   "VAR"};
+    "B",     "BIG",   "BLOCKQUOTE", "BODY",   "BR",   "CENTER", "CODE",  "DD", "DIV",  "DL",   "DT",
+    "EM",    "EMBED", "H1",         "H2",     "H3",   "H4",     "H5",    "H6", "HEAD", "HR",   "I",
+    "IMG",   "LI",    "LISTING",    "MENU",   "META", "NOBR",   "OL",    "P",  "PRE",  "RUBY", "S",
+    "SMALL", "SPAN",  "STRIKE",     "STRONG", "SUB",  "SUP",    "TABLE", "TT", "U",    "UL",   "VAR"};
 
 bool isForeign(const HtmlCursor& cursor) {
   return cursor.svgs || cursor.maths;
 }
 
-void noteForeign(HtmlCursor& cursor, const THITEM& item, TBLOCK name) {
-  if (item.tag == htUnknown) {
-    const bool isSvg = TBLOCK::BlockCompareStr(name, "svg");
-    if (!isSvg && !TBLOCK::BlockCompareStr(name, "math")) return;
-    uint32_t& open = isSvg ? cursor.svgs : cursor.maths;
-    if (item.kind == hikOpen)
-      ++open;
-    else if (open)
-      --open;
-  } else if (isForeign(cursor) && item.kind == hikOpen &&
-             std::ranges::find(kEndsForeign, TagInfos[item.tag].name) != std::end(kEndsForeign)) {
+bool endsForeign(const THITEM& item, TBLOCK name) {
+  if (item.kind == hikClose) return item.tag == htP || item.tag == htBr;
+  if (item.tag == htFont)
+    return std::ranges::any_of(item.params, [](auto& p) {
+      return isAnyOf(p.name, {"color", "face", "size"});
+    });
+  return std::ranges::any_of(kEndsForeign, [=](auto end) { return TBLOCK::EqualFolded(name, toBlock(end)); });
+}
+
+// Whether a tag ends in "/>", and the slash belongs to no value.
+bool closesItself(const THITEM& item, const uint8_t* end) {
+  return end[-1] == '>' && end[-2] == '/' &&
+         (item.params.empty() || item.params.back().value.end() < end - 1);
+}
+
+void noteForeign(HtmlCursor& cursor, THITEM& item, TBLOCK name, const uint8_t* end) {
+  const bool isSvg = item.tag == htUnknown && TBLOCK::BlockCompareStr(name, "svg");
+  const bool begins = isSvg || (item.tag == htUnknown && TBLOCK::BlockCompareStr(name, "math"));
+  if (!begins && !isForeign(cursor)) return;
+  uint32_t& open = isSvg ? cursor.svgs : cursor.maths;
+  if (!begins && endsForeign(item, name)) {
     cursor.svgs = cursor.maths = 0;
+  } else if (item.kind == hikOpen) {
+    const bool isClosed = closesItself(item, end);
+    item.flags |= isClosed ? hifForeign | hifClosed : hifForeign;
+    open += begins && !isClosed;
+  } else if (begins && open) {
+    --open;
   }
 }
 
@@ -166,7 +182,7 @@ void ParseTagItem(HtmlCursor& cursor, THITEM& item) {
       if (!isClose) cursor.params.push_back(param);
     item.params = std::span(cursor.params).subspan(first);
     end = reader.place();
-    noteForeign(cursor, item, reader.name);
+    noteForeign(cursor, item, reader.name, end);
   } else if (cursor.view().starts_with("<!--")) {
     end = findCommentEnd(cursor);
   } else {

@@ -132,6 +132,24 @@ TEST_F(HtmlText, HidesAllThatIsInAnElement) {
       {"<!DOCTYPE html><font color=white><table><tr><td>a", ""},
       {"<template>a</template><audio>b</audio>c", "c"},
       {"<body text=white bgcolor=black>a<body text=black>b", "ab"},
+      {"<b><p><i style='x:y'><span hidden>a</b>b", "\r\nb"},
+      {"<li hidden>a<legend><li>b", "\r\nb"},
+      {"<li hidden>a<rp></li>b", "b"},
+      {"<button hidden>a<button>b", " b"},
+      {"<div style='font-size:0'>a<button>b", "\r\nb"},
+      {"<form><form hidden>a", " a"},
+      {"<form></form><form hidden>a", ""},
+      {"<table><form hidden><td>a", "\r\na"},
+      {"<object><b hidden>a</object>b", "b"},
+      {"<table><td><select><td hidden>a<td>b", "\r\nb"},
+      // SVG and MathML end where HTML goes on.
+      {"<svg style='display:none'>a<p>b", "\r\nb"},
+      {"<svg style='display:none'>a</p>b", "\r\nb"},
+      {"<math style='display:none'>a<font>b<font color=red>c", "c"},
+      {"<svg style='display:none'/>a<svg><g style='display:none'/>b</svg>", "ab"},
+      {"<svg style='display:none' x=y/>a", ""},
+      {"<svg style='display:none'><foreignObject><p>a", ""},
+      {"<svg><select><p>a", "\r\na"},
   };
   for (const auto& c : cases) EXPECT_EQ(parse(c.html), c.text) << c.html;
 }

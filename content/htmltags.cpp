@@ -8,7 +8,7 @@ namespace {
 
 constexpr uint32_t closed = tiClosed, space = tiSpace, lineBreak = tiLineBreak, newLine = tiNewLine;
 constexpr uint32_t empty = tiEmpty, format = closed | tiFormat, scope = closed | tiScope;
-constexpr uint32_t table = closed | tiTable, unseen = scope | tiUnseen;
+constexpr uint32_t table = closed | tiTable, unseen = closed | tiUnseen;
 
 }  // namespace
 
@@ -121,7 +121,7 @@ constexpr TAGINFO TagInfos[kTagCount] = {
     {"DFN", closed, "DF"},
     {"FIELDSET", closed | lineBreak, "FD"},
     {"INS", closed, "IS"},
-    {"LEGEND", closed | lineBreak, "LE"},
+    {"LEGEND", closed | lineBreak | tiPlain, "LE"},
     {"OPTGROUP", closed, "OG"},
     {"Q", closed, "Q"},
     {"SAMP", closed, "SA"},
@@ -165,9 +165,11 @@ struct NewTags {
 };
 constexpr NewTags kNewTags[] = {
     {closed | lineBreak,
-     {"ARTICLE", "ASIDE", "DETAILS", "DIALOG", "FIGCAPTION", "FIGURE", "FOOTER", "HEADER", "HGROUP", "MAIN",
-      "NAV", "SEARCH", "SECTION", "SUMMARY"}},
-    {unseen, {"TEMPLATE", "DATALIST", "RP", "AUDIO", "VIDEO", "CANVAS"}},
+     {"ARTICLE", "ASIDE", "DETAILS", "FIGCAPTION", "FIGURE", "FOOTER", "HEADER", "HGROUP", "MAIN", "NAV",
+      "SEARCH", "SECTION", "SUMMARY"}},
+    {closed | lineBreak | tiPlain, {"DIALOG"}},
+    {unseen | tiScope, {"TEMPLATE"}},
+    {unseen, {"DATALIST", "RP", "AUDIO", "VIDEO", "CANVAS"}},
     {empty, {"SOURCE", "TRACK"}},
 };
 

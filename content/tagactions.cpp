@@ -106,9 +106,9 @@ void openImage(THTMLCONTEXT& context, const THITEM& tag) {
   context.doImage(tag);
 }
 
-// A list ends where another one or a field begins.
-void openList(THTMLCONTEXT& context, const THITEM&) {
-  context.setFlag(hcfVoidText, !(context.flags & hcfVoidText));
+// A list ends where another one or a field begins, or a part of the table around it.
+void openList(THTMLCONTEXT& context, const THITEM& tag) {
+  context.setFlag(hcfVoidText, !(context.flags & hcfVoidText) && !(tag.flags & hifForeign));
 }
 
 void openInput(THTMLCONTEXT& context, const THITEM& tag) {
@@ -164,6 +164,8 @@ constexpr std::array<TagAction, kTagCount> actionsByTag = [] {
 
 void THTMLCONTEXT::openTag(const THITEM& tag) {
   const bool isElement = tag.tag != htHtml && tag.tag != htHead && tag.tag != htBody && tag.text[1] != '?';
+  if (flags & hcfVoidText && TagInfos[tag.tag].flags & tiTable && elements.isInTable())
+    setFlag(hcfVoidText, false);
   const bool isOpen = isElement && openElement(tag);
   if (const Action action = actionsByTag[static_cast<uint32_t>(tag.tag)].open) action(*this, tag);
   if (const TBLOCK value = valueOf(tag, "class"); !value.empty()) classes.append(value);

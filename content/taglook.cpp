@@ -48,6 +48,10 @@ void readAttributes(const THTMLCONTEXT& context, const THITEM& tag, uint32_t tag
     if (size >= 0) style.set(spFontSize, size, 0);
   }
   if (tag.tag == htA && has("href")) style.set(spColor, context.linkColor, 0);
+  if (tag.tag == htButton || tag.tag == htTextarea) {  // look the same everywhere
+    style.set(spColor, 0, 0);
+    style.set(spFontSize, 13, 0);
+  }
   if (tag.tag == htBody || tagFlags & tiTable) {
     if (has("background")) {
       style.imageUrl = value;
@@ -69,7 +73,7 @@ void readAttributes(const THTMLCONTEXT& context, const THITEM& tag, uint32_t tag
     if (tag.tag == htBdo) style.set(spOverride, 1, 0);
   }
   const auto isHidden = [](const TagParam& param) { return TBLOCK::BlockCompareStr(param.name, "hidden"); };
-  if (std::ranges::any_of(tag.params, isHidden) ||
+  if ((std::ranges::any_of(tag.params, isHidden) && !(tagFlags & tiForeign)) ||
       (tag.tag == htInput && has("type") && TBLOCK::BlockCompareStr(value, "hidden")))
     style.set(spDisplay, sdNone, 0);
 }
@@ -172,6 +176,7 @@ bool THTMLCONTEXT::openElement(const THITEM& tag) {
 }
 
 void THTMLCONTEXT::closeElement(const THITEM& tag) {
+  if (tag.tag == htP || tag.tag == htBr) elements.leaveForeign();
   const Element closed = elements.close(tag, TagFlags(tag));
   if (closed.isApart && (text.len == closed.textStart || putAside(closed))) {
     setFlag(hcfSeparators, false);
