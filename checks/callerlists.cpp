@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "checks/checks.h"
+#include "core/charset.h"
 #include "core/compare.h"
 #include "core/domainname.h"
 
@@ -73,6 +74,7 @@ void checkCallerList(const TQXMSG& message, Evidence& evidence, TBLOCK list) {
       isSame(DomainOf(mailboxes.firstRecipient.address), DomainOf(mailboxes.fromMailbox.address));
   const bool force = message.hasParam("ForceWhiteList");
 
+  list = withoutByteOrderMark(list);
   while (!list.empty()) {
     const TBLOCK line = TBLOCK::NextHeaderLine(list).rightTrimmed();
     if (line.len < 2) continue;

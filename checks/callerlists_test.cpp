@@ -18,7 +18,7 @@ TEST(CallerLists, ScoreEveryLineThatFits) {
       {"-Ann Lee \n-Ann\n-\n x\n", "From=Ann Lee (5000)"},
       {"-192.0.2.*\n-192.0.3.*\n", "IP=192.0.2.7 (5000);IP=192.0.3.1 (5000)"},
       {"+192.0.2.*\n+192.0.3.*\n", "IP=192.0.3.1 (-5000)"},
-      {"-sender@*\n", "Sender=sender@* (5000)"},
+      {"\xEF\xBB\xBF-sender@*\n", "Sender=sender@* (5000)"},
       {"-reply@a.example\n", "Reply-To=reply@a.example (5000)"},
       {"-bounce@*\n", "Return-Path=bounce@* (5000)", "bob@b.example", false, "mailfrom=<bounce@c.example>"},
       {"=*\n=bob@*\n=x*\n", "Copy to bob@b.example (-1000);Copy to bob@b.example (-1000)"},

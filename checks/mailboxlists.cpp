@@ -6,6 +6,7 @@
 #include <set>
 
 #include "checks/checks.h"
+#include "core/charset.h"
 #include "core/domainname.h"
 
 const char* mailboxFolder = "/etc/fenmor/Mail";
@@ -37,7 +38,7 @@ void readClientListFile(STRVECT& list, const char* domain, const char* local, co
   std::set<std::string> entries;
   char line[4095];
   while (std::fgets(line, sizeof line, in.get())) {
-    STR entry(toBlock(line).trimmed());
+    STR entry(withoutByteOrderMark(toBlock(line)).trimmed());
     entry.toLower();
     if (!entry.empty()) entries.insert(std::move(entry));
   }

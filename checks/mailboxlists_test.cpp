@@ -43,7 +43,7 @@ TEST_F(MailboxLists, AreReadSortedInSmallLetters) {
 }
 
 TEST_F(MailboxLists, NameDomainsAndAddresses) {
-  write("whitedomains", " A.COM \n");
+  write("whitedomains", "\xEF\xBB\xBF A.COM \n");
   write("whiteaddresses", "ann@c.com\nd.com\n");
   EXPECT_TRUE(isWhite("ann@a.com", "joe@b.com"));
   EXPECT_TRUE(isWhite("Ann@C.com", "<joe@b.com>"));
