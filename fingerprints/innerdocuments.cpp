@@ -33,7 +33,7 @@ void InnerDocuments::describeArchive(std::string_view data, int depth) {
   // The smallest first, as bombs may be beside them.
   std::ranges::stable_sort(members, {}, &ZipEntry::size);
   for (const ZipEntry* member : members) {
-    constexpr uint64_t kCost = 64 << 10;  // of looking into one, however small
+    constexpr uint64_t kCost = 4 << 10;  // of looking into one, however small
     const TBLOCK extension = extensionOf(toBlock(member->name));
     const bool isArchive = isAnyOf(extension, {"zip"});
     const bool isDocument = isOfficeExtension(extension) || (readsPdf && isAnyOf(extension, {"pdf"})) ||

@@ -63,10 +63,13 @@ void addFiles(std::string_view text, std::string_view start, Take take, Budget& 
 
 void addRtfTemplates(std::string_view text, std::vector<ooxml_uri_s>& uris) {
   constexpr std::string_view mark = "\\*\\template";
+  constexpr size_t longest = 2048;
   for (size_t at; (at = text.find(mark)) != text.npos;) {
     text.remove_prefix(at + mark.size());
-    const std::string_view target = text.substr(0, text.find('}'));
+    std::string_view target = text.substr(0, longest);
+    target = target.substr(0, target.find('}'));
     if (target.find("://") != target.npos) uris.push_back({std::string(target), "attachedTemplate"});
+    text.remove_prefix(target.size());
   }
 }
 
