@@ -224,17 +224,19 @@ const ZipEntry* ZipArchive::find(std::string_view name) const {
 void ZipArchive::recover() {
   if (result_ == ZipResult::ok) return;
   std::vector<ZipEntry> entries;
-  for (size_t at = 0; (at = data_.find(localHeader, at)) != data_.npos;) {
+  size_t names = 0;  // bytes of them; where headers are made to overlap they would take much room
+  // None hides the next one, whatever it tells of its length.
+  for (size_t at = 0; (at = data_.find(localHeader, at)) != data_.npos; at += localHeader.size()) {
     const std::string_view header = data_.substr(at);
-    if (header.size() < localHeaderSize) break;
-    const size_t nameLength = numberAt<uint16_t>(header.data() + 26);
-    const std::string_view name = header.substr(localHeaderSize, nameLength);
-    ZipEntry& entry = entries.emplace_back();
+    if (header.size() < localHeaderSize || names > data_.size()) break;
+    const std::string_view name = header.substr(localHeaderSize, numberAt<uint16_t>(header.data() + 26));
+    ZipEntry entry;
     entry.name = name.substr(0, name.find('\0'));
-    readCommon(header.data() + 6, entry);
     entry.offset = at;
-    at += localHeaderSize + name.size();
-    if (entry.name.empty()) entries.pop_back();
+    readCommon(header.data() + 6, entry);
+    if (entry.name.empty() || entry.method > 99) continue;
+    names += entry.name.size();
+    entries.push_back(std::move(entry));
   }
   shift_ = 0;
   if (entries.size() > entries_.size()) entries_ = std::move(entries);

@@ -95,6 +95,22 @@ TEST(ZipTest, ReadsLargeArchivesForm) {
   EXPECT_EQ(contents(with(1, ~uint64_t{0})), "4:");
 }
 
+TEST(ZipTest, RecoversWhatADamagedDirectoryLacks) {
+  const TestZip made = testZip(three);
+  const std::string broken = made.with(made.headers[1], "x"), cut = made.cut(made.headers[0]);
+  for (const std::string& bytes : {broken, cut, "PK\3\4" + copies("x", 12) + cut}) {
+    ZipArchive zip(bytes);
+    const ZipResult result = zip.result();
+    zip.recover();
+    EXPECT_EQ(zip.result(), result);
+    ASSERT_EQ(zip.entries().size(), 3u);
+    Budget budget;
+    std::string data;
+    EXPECT_EQ(zip.extract(*zip.find("a"), budget, data, 3), ZipResult::ok);
+    EXPECT_EQ(data, "fir");
+  }
+}
+
 TEST(ZipTest, FindsTheFirstOfAName) {
   const TestZip made = testZip({{"a", "one"}, {"b", "two"}, {"b", "three"}});
   const ZipArchive zip(made.bytes);
