@@ -109,12 +109,21 @@ class EmbeddedFiles {
     constexpr uint16_t kOleObject = 0x1011;
     constexpr size_t kMost = 1000;  // an object can be as short as its header
     size_t found = 0;
+    bool sound = true;
     for (Reader in(stream_); in.left();) {
+      const size_t begin = in.offset();
       uint16_t versionAndInstance, type;
       uint32_t length;
       std::string_view record;
       if (!in.read(versionAndInstance) || !in.read(type) || !in.read(length)) return false;
-      if (!in.read(record, length)) return type != kOleObject;
+      if (!in.read(record, length)) {
+        sound &= type != kOleObject;
+        // PowerPoint knows the places of the others, whatever stands between them.
+        const size_t next = stream_.find("\x11\x10", begin + 3);
+        if (next == stream_.npos) break;
+        in = Reader(stream_, next - 2);
+        continue;
+      }
       if (type != kOleObject) continue;
       if (found++ == kMost) {
         document_.flags.set(CompoundFlag::embeddedFilesCountLimitReached);
@@ -124,11 +133,13 @@ class EmbeddedFiles {
       file.type = type;
       if (versionAndInstance >> 4 == 0)
         setData(file, record);
-      else if (!inflateObject(record, file))
-        return false;
+      else if (!inflateObject(record, file)) {
+        sound = false;
+        continue;
+      }
       add(std::move(file));
     }
-    return true;
+    return sound;
   }
   // False when not even the size of the inflated data is there.
   bool inflateObject(std::string_view record, compound_embedded_file_s& file) {
@@ -191,10 +202,8 @@ void readEmbeddedFiles(compound_document_s& document, Analysis& analysis) {
     const auto kind = std::find_if(std::begin(kStreams), std::end(kStreams),
                                    [&](const auto& stream) { return entry.isNamed(stream.first); });
     if (kind == std::end(kStreams)) continue;
-    if (!EmbeddedFiles(entry, document, analysis).read(kind->second)) {
+    if (!EmbeddedFiles(entry, document, analysis).read(kind->second))
       document.flags.set(CompoundFlag::invalidEmbeddedFiles);
-      return;
-    }
   }
   if (!document.embeddedFiles.empty()) document.flags.set(CompoundFlag::embeddedFiles);
 }
