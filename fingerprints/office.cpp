@@ -87,6 +87,9 @@ const char* tokenOf(const compound_embedded_file_s& file) {
   }
 }
 
+// Rules see only the first 1,000 characters of a shape: what counts needs the last of them.
+constexpr size_t kMostHarmless = 900;
+
 using Document = std::unique_ptr<office_document_s, decltype(&office_document_free)>;
 
 // Never null: without memory no message gets a verdict.
@@ -109,13 +112,13 @@ class OfficeDescription {
 
   void describe(compound_document_s& document) {
     const uint64_t defects = document.directory.flags.bits();
+    const bool isFull = out_.size() > kMostHarmless;
     if (defects) {
-      out_ += ":INV-DIR:";
-      out_ += kDirectoryDefects[std::countr_zero(defects)];
-    } else {
+      addToken(std::string(":INV-DIR:") + kDirectoryDefects[std::countr_zero(defects)]);
+    } else if (!isFull) {
       describeContents(document);
     }
-    describeCode(document, defects);
+    describeCode(document, defects || isFull);
   }
 
   void describe(ooxml_document_s& package) {
@@ -125,7 +128,7 @@ class OfficeDescription {
     } else {
       if (const char* finding = firstOf(kPackageFindings, package.flags)) out_ += finding;
       for (ooxml_embedded_ole_s& ole : package.embeddedOles)
-        if (ole.compound) describe(*ole.compound);
+        if (ole.compound) ole.chosen ? describe(*ole.compound) : describeCode(*ole.compound, true);
       addCount(":E", package.embeddedFiles.size());
       if (!package.vulnerabilities.empty()) out_ += ":VULN";
     }
@@ -135,17 +138,13 @@ class OfficeDescription {
   // What runs or is fetched when a document is opened, and the programs and objects in it when nothing else
   // has told them. That counts in damaged documents, too, and in those inside others: offices open them.
   void describeCode(compound_document_s& document, bool withFiles) {
-    if (withFiles) {
-      for (const compound_embedded_file_s& file : document.embeddedFiles) {
-        const std::string_view token = tokenOf(file);
-        for (const char* program : {":LNK", ":MZ", ":JS", ":VBS"})
-          if (token == program) out_ += token;
-      }
-    }
+    if (withFiles) describePrograms(document.embeddedFiles);
+    describePrograms(document.furtherFiles);
     if (document.flags.has(CompoundFlag::excel40MacroSheetFound)) out_ += ":MSHEETS";
     for (vba_project_s& project : document.vbaProjects)
       for (code_module_s& module : project.modules) describeMacro(module);
-    for (const compound_embedded_file_s& file : document.embeddedFiles) describeInner(file.data);
+    for (const auto* files : {&document.embeddedFiles, &document.furtherFiles})
+      for (const compound_embedded_file_s& file : *files) describeInner(file.data);
     for (const compound_dir_entry_s& entry : document.directory.entries)
       if (entry.isStream() && entry.hasData() &&
           (entry.isNamed("Package") || entry.isNamed(kAttachedToMessage)))
@@ -179,6 +178,13 @@ class OfficeDescription {
   }
 
  private:
+  void describePrograms(const std::vector<compound_embedded_file_s>& files) {
+    for (const compound_embedded_file_s& file : files) {
+      const std::string_view token = tokenOf(file);
+      for (const char* program : {":LNK", ":MZ", ":JS", ":VBS"})
+        if (token == program) out_ += token;
+    }
+  }
   static bool isRemote(const ooxml_uri_s& uri) {
     return uri.isLoaded() && (containsNoCase(uri.target, "http") || containsNoCase(uri.target, "ftp:"));
   }
@@ -200,13 +206,17 @@ class OfficeDescription {
       if (summary->charCount != -1) out_ += std::to_string(summary->charCount);
     }
     if (document.encryption) out_ += ":CRYPT";
-    for (const compound_embedded_file_s& file : document.embeddedFiles) out_ += tokenOf(file);
+    for (const compound_embedded_file_s& file : document.embeddedFiles) addToken(tokenOf(file));
     if (!document.vulnerabilities.empty()) out_ += ":VULN";
     addCount(":N", document.nestedFiles.size());
     if (document.workbook) addCount(":F", document.workbook->formulas.size());
     if (document.vbaProjects.empty()) out_ += ":NOMACROFOUND";
   }
 
+  // For harmless tokens that may be many.
+  void addToken(std::string_view token) {
+    if (out_.size() <= kMostHarmless) out_ += token;
+  }
   void addCount(const char* key, size_t count) {
     if (count) out_ += key + std::to_string(count);
   }
@@ -216,7 +226,10 @@ class OfficeDescription {
     const STR& source = macros_.append(std::move(module.source));
     STR token;
     msof_analyze_vba(*words_, source, MacroToken::newer, token, module.isCut);
-    if (!depth_ || token.ends_with('W')) out_ += token;  // inner ones only when they are condemned
+    if (token.ends_with('W'))
+      out_ += token;
+    else if (!depth_)
+      addToken(token);
   }
 
   const HSTUFF& dico_;

@@ -106,6 +106,25 @@ TEST(OfficeFingerprint, RatesMacros) {
   EXPECT_EQ(describeOffice(empty.build()).fingerprint, "MS:C");
 }
 
+// Offices open all of them, and rules see only the first 1,000 characters of a shape.
+TEST(OfficeFingerprint, ManyHarmlessFilesHideNoOther) {
+  TestCompound texts;
+  for (int i = 0; i < 6; ++i)
+    texts.stream(u"\1Ole10Native", embedded(i < 5 ? "a.txt" : "a.js", "x"), texts.storage(u"S"));
+  EXPECT_EQ(describeOffice(texts.build()).fingerprint, "MS:C:UNK:UNK:UNK:UNK:UNK:NOMACROFOUND:JS");
+
+  const auto record = [](const std::string& data) {
+    return le(0, 2) + le(0x1011, 2) + le(data.size(), 4) + data;
+  };
+  const std::string overlong = le(0, 2) + le(1000, 2) + le(1 << 20, 4);
+  const STR fingerprint =
+      describeOffice(withStream(u"PowerPoint Document",
+                                copies(record("x"), 1000) + overlong + record(testProject("shell"))))
+          .fingerprint;
+  EXPECT_LT(fingerprint.size(), 1000u);
+  EXPECT_TRUE(fingerprint.ends_with(":0W")) << fingerprint;
+}
+
 TEST(OfficeFingerprint, DescribesPackages) {
   TestCompound macros;
   addMacros(macros, {"shell"});

@@ -84,6 +84,7 @@ struct compound_document_s {
   std::optional<encryption_info_s> encryption;
   std::vector<vba_project_s> vbaProjects;
   std::vector<compound_embedded_file_s> embeddedFiles;
+  std::vector<compound_embedded_file_s> furtherFiles;  // behind the limit
   std::vector<compound_nested_file_s> nestedFiles;
   std::vector<compound_vuln_s> vulnerabilities;
   std::optional<workbook_s> workbook;

@@ -31,8 +31,13 @@ constexpr std::pair<std::string_view, Type> kDocuments[] = {
 // Reads the files of one stream.
 class EmbeddedFiles {
  public:
-  EmbeddedFiles(const compound_dir_entry_s& entry, compound_document_s& document, Analysis& analysis)
-      : stream_(*entry.stream), path_(entry.fullPath()), document_(document), analysis_(analysis) {}
+  EmbeddedFiles(const compound_dir_entry_s& entry, compound_document_s& document,
+                std::vector<compound_embedded_file_s>& files, Analysis& analysis)
+      : stream_(*entry.stream),
+        path_(entry.fullPath()),
+        document_(document),
+        files_(files),
+        analysis_(analysis) {}
 
   // False when the stream is malformed.
   bool read(Storage storage) {
@@ -60,7 +65,7 @@ class EmbeddedFiles {
     else
       file.flags.set(EmbeddedFileFlag::zlibMaliciousCompression);
   }
-  void add(compound_embedded_file_s&& file) { document_.embeddedFiles.push_back(std::move(file)); }
+  void add(compound_embedded_file_s&& file) { files_.push_back(std::move(file)); }
 
   bool readOleNative() {
     auto file = make(Storage::oleNative);
@@ -125,10 +130,8 @@ class EmbeddedFiles {
         continue;
       }
       if (type != kOleObject) continue;
-      if (found++ == kMost) {
-        document_.flags.set(CompoundFlag::embeddedFilesCountLimitReached);
-        return true;
-      }
+      const bool isFurther = found++ >= kMost;
+      if (isFurther) document_.flags.set(CompoundFlag::embeddedFilesCountLimitReached);
       auto file = make(Storage::powerPoint);
       file.type = type;
       if (versionAndInstance >> 4 == 0)
@@ -137,7 +140,7 @@ class EmbeddedFiles {
         sound = false;
         continue;
       }
-      add(std::move(file));
+      if (!isFurther || file.fileType == FileType::compound) add(std::move(file));
     }
     return sound;
   }
@@ -171,6 +174,7 @@ class EmbeddedFiles {
   std::string_view stream_;
   std::string path_;
   compound_document_s& document_;
+  std::vector<compound_embedded_file_s>& files_;
   Analysis& analysis_;
 };
 
@@ -194,15 +198,14 @@ Type typeOf(const compound_dir_entry_s& storage) {
 void readEmbeddedFiles(compound_document_s& document, Analysis& analysis) {
   const uint32_t limit = analysis.config->embeddedFilesCountLimit;
   for (const compound_dir_entry_s& entry : document.directory.entries) {
-    if (limit && document.embeddedFiles.size() >= limit) {
-      document.flags.set(CompoundFlag::embeddedFilesCountLimitReached);
-      break;
-    }
     if (!entry.isStream() || !entry.stream) continue;
     const auto kind = std::find_if(std::begin(kStreams), std::end(kStreams),
                                    [&](const auto& stream) { return entry.isNamed(stream.first); });
     if (kind == std::end(kStreams)) continue;
-    if (!EmbeddedFiles(entry, document, analysis).read(kind->second))
+    const bool isFurther = limit && document.embeddedFiles.size() >= limit;
+    if (isFurther) document.flags.set(CompoundFlag::embeddedFilesCountLimitReached);
+    auto& files = isFurther ? document.furtherFiles : document.embeddedFiles;
+    if (!EmbeddedFiles(entry, document, files, analysis).read(kind->second))
       document.flags.set(CompoundFlag::invalidEmbeddedFiles);
   }
   if (!document.embeddedFiles.empty()) document.flags.set(CompoundFlag::embeddedFiles);

@@ -38,6 +38,7 @@ enum class PackageFlag {
 // A part that is a compound file.
 struct ooxml_embedded_ole_s {
   std::string name;
+  bool chosen = true;  // by the settings; else only what runs in it counts
   std::string data;
   std::unique_ptr<compound_document_s> compound;
 };
@@ -85,7 +86,7 @@ struct ooxml_document_s {
   std::vector<ooxml_embedded_file_s> packages;  // documents in parts of any other kind
   ooxml_metadata_s metadata;
   std::vector<ooxml_vuln_s> vulnerabilities;
-  std::string simpleFields;  // instructions in attributes, which are no vulnerabilities
+  std::string simpleFields;       // instructions in attributes, which are no vulnerabilities
   std::vector<ooxml_uri_s> uris;  // the one found last comes first
   FlagSet<PackageFlag> flags;
 };

@@ -14,6 +14,7 @@
 namespace {
 
 constexpr uint64_t kLongestTypes = 1 << 20;  // of a package's list of them
+constexpr size_t kMostUris = 10'000;         // that offices load themselves, whatever the limit
 
 // Whether the parts are those of an Office document. Usually their names tell; who chooses others still has
 // to list their types.
@@ -85,6 +86,12 @@ constexpr struct {
     {"DDE LINK", "Dynamic Data Exchange", "externalLinks", findDdeLink},
 };
 
+bool hasFiles(const compound_document_s& document) {
+  return !document.vbaProjects.empty() || !document.embeddedFiles.empty() ||
+         std::ranges::any_of(document.directory.entries,
+                             [](const compound_dir_entry_s& entry) { return entry.isNamed("Package"); });
+}
+
 class PackageReader {
  public:
   PackageReader(const ZipArchive& archive, ooxml_document_s& document, Analysis& analysis)
@@ -116,7 +123,7 @@ class PackageReader {
   }
 
   // The project of the package's macros is among them. The smallest are read first, as bombs may be beside
-  // it; those that weren't chosen only count when they have macros.
+  // it; those that weren't chosen only count when they bring macros or files.
   void readCompounds() {
     constexpr uint64_t kRecords = 2;  // what is kept of a file's structure, in terms of its size
     std::vector<PackagePart*> compounds;
@@ -130,12 +137,13 @@ class PackageReader {
         break;
       }
       parse_compound_document(part->data, analysis_, part->compound);
-      if (!part->chosen && part->compound->vbaProjects.empty()) part->compound.reset();
+      if (!part->chosen && !hasFiles(*part->compound)) part->compound.reset();
     }
     for (PackagePart& part : parts_) {
       if (!part.compound) continue;
       ooxml_embedded_ole_s& ole = document_.embeddedOles.emplace_back();
       ole.name = part.name;
+      ole.chosen = part.chosen;
       ole.compound = std::move(part.compound);
       compounds_.push_back(&part);
       flag(PackageFlag::embeddedOleFiles);
@@ -192,7 +200,7 @@ class PackageReader {
     if (!isExternal || isBlank(uri.target) || isBlank(uri.type)) return;
     // Links that only readers follow mustn't hide the others.
     const size_t limit = analysis_.config->uriCountLimit, count = document_.uris.size();
-    if (limit && count >= limit && (!uri.isLoaded() || count >= 2 * limit)) return;
+    if (limit && count >= limit && (!uri.isLoaded() || count >= kMostUris)) return;
     document_.uris.push_back(std::move(uri));
     flag(PackageFlag::uriFound);
     if (limit && count + 1 >= limit) flag(PackageFlag::uriCountLimitReached);
