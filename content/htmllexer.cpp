@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <optional>
 #include <string_view>
 
 #include "content/htmlentity.h"
@@ -229,6 +230,17 @@ RunKind kindOfValue(TBLOCK param) {
   return isAddress ? RunKind::address : RunKind::text;
 }
 
+// What readers see of a character behind another one: itself, a blank or nothing.
+std::optional<uint32_t> shownAs(uint32_t c, uint32_t last, RunKind kind, bool keepLines,
+                                bool continuesLetter) {
+  const bool isLineEnd = c == '\r' || c == '\n';
+  if (kind == RunKind::address ? isLineEnd || c == '\t' : isLineEnd && keepLines) return c;
+  if (c == '\t' || c == '\f' || isLineEnd || (c == 0xA0 && !continuesLetter)) c = ' ';
+  if (c == ' ' && last == ' ' && !keepLines) return {};
+  if (c < ' ' && (c || kind != RunKind::name)) return {};
+  return c;
+}
+
 // Decodes a run in place: references, blanks and the charset. A reference to `quote` stays as it is written.
 TBLOCK DecodeHtmlRun(TBLOCK run, TCharset& charset, bool keepLines, RunKind kind = RunKind::text,
                      uint8_t quote = 0, bool hasMarks = false) {
@@ -265,27 +277,22 @@ TBLOCK DecodeHtmlRun(TBLOCK run, TCharset& charset, bool keepLines, RunKind kind
     }
     const bool plain = next.ptr == rest.ptr + 1;
     const uint8_t mark = plain ? (hasMarks && isDirectionMark(byte) ? byte : 0) : directionMark(c);
-    if (mark && kind == RunKind::text && !quote) {
-      c = mark;
-      charset.hasDirectionMarks = true;
-    }
-    const bool isLineEnd = c == '\r' || c == '\n';
-    const bool isKept =
-        kind == RunKind::address ? isLineEnd || c == '\t' : (isLineEnd && keepLines) || (mark && c == mark);
+    const bool turns = mark && kind == RunKind::text && !quote;
+    charset.hasDirectionMarks |= turns;
     const bool continuesLetter = plain && c > 0x7F && last > 0x7F;  // in a charset of several bytes
-    if (!isKept && (c == '\t' || c == '\f' || (c == 0xA0 && !continuesLetter) || isLineEnd)) c = ' ';
-    bool dropped =
-        (c == ' ' && last == ' ' && !keepLines) || (c < ' ' && !isKept && (c || kind != RunKind::name));
-    const bool isHyphen = c == 0xAD && !continuesLetter;  // a soft one
-    if (dropped || isHyphen || !plain || c != byte) {
+    const std::optional<uint32_t> shown = turns ? mark : shownAs(c, last, kind, keepLines, continuesLetter);
+
+    const bool isSoftHyphen = c == 0xAD && !continuesLetter;
+    bool isWritten = true;
+    if (!plain || shown != byte || isSoftHyphen) {
       flush(rest.ptr);
       pending = next.ptr;
       const uint8_t* const end = out;
-      if (!dropped) out = AppendCharacter(c, run.ptr, out);
-      if (!dropped && out == end && kind == RunKind::name) *out++ = 0;
-      dropped = out == end;
+      if (shown) out = AppendCharacter(*shown, run.ptr, out);
+      if (shown && out == end && kind == RunKind::name) *out++ = 0;
+      isWritten = out != end;
     }
-    if (!dropped) last = c;
+    if (isWritten) last = *shown;
     rest = next;
   }
   flush(run.end());
