@@ -33,7 +33,7 @@ TEST(ClientLists, TheFirstEntryThatFitsDecides) {
     message.host.ip.append(toBlock("192.0.2.7"));
     std::string urls[] = {"http://text.example/first", "http://text.example/last", "http://html.example/"};
     for (std::string& url : urls) {
-      TBLOCK text = toBlock(url);
+      WBLOCK text = writable(url);
       TLINKVECT& links = url.find("html") == url.npos ? message.textContext.links : message.htmlContext.links;
       links.add(text, {}, nullptr)->url.domain = toBlock(url).from(7).first(12);
     }

@@ -123,7 +123,7 @@ std::string faultOfClient(const Pattern& entry) {
 std::string faultOfUrl(const Pattern& entry) {
   std::string decoded(entry.text);
   int32_t obfuscations = 0;
-  const TBLOCK url = DecodeUrl(toBlock(decoded), obfuscations, false);
+  const TBLOCK url = DecodeUrl(writable(decoded), obfuscations, false);
   if (url.view() != entry.text) return "links are compared decoded: " + std::string(url.view());
   TBLOCK rest = url;
   if (!entry.open && TBLOCKURL::ParseBlockUrlProtocol(rest) == upNone &&

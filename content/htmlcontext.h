@@ -77,6 +77,7 @@ struct HtmlPatterns {
 // What tags set for the text behind them, up to the end of their document.
 struct HtmlLook {
   TBLOCKURL base;
+  WBLOCK baseText;  // of `base`
   bool hasDoctype = false;
   int32_t textColor = 0, linkColor = 0x0000FF;
   int16_t textFontSize = 16;  // of the last visible text
@@ -85,7 +86,8 @@ struct HtmlLook {
 // The plain values of a context.
 struct HtmlFindings : HtmlLook {
   uint32_t flags = 0;
-  TBLOCK text;  // the visible text
+  TBLOCK text;    // the visible text
+  WBLOCK source;  // the documents, while they are parsed
   uint32_t textLimit = 0;
   TBLOCK textRun;  // the end of it that belongs together
 
@@ -102,8 +104,9 @@ struct HtmlFindings : HtmlLook {
 
   TBLOCK title;
   std::array<TBLOCK, hmCount> metaValues;
-  TCharset charset;                                                 // given by META
-  TBLOCK anchorImage, href, anchorText, anchorImageUrl, anchorRun;  // of the open anchor
+  TCharset charset;                                           // given by META
+  TBLOCK anchorImage, anchorText, anchorImageUrl, anchorRun;  // of the open anchor
+  WBLOCK href;
   TBLOCK bodyBackgroundCid;
 
   TQXDICO* dico = nullptr;
@@ -162,6 +165,7 @@ struct THTMLCONTEXT : HtmlFindings {
   void endParsing();
 
   // --- htmltext.cpp: visible and hidden text ---
+  WBLOCK writableText() { return {text.len, textBuffer.data()}; }
   bool appendText(TBLOCK more);  // false, nothing done, when it doesn't fit
   void breakLine();
   // Takes the short text of an element that has closed to the end of its line, if it would part a word.
@@ -189,23 +193,23 @@ struct THTMLCONTEXT : HtmlFindings {
 
   // --- htmllinks.cpp: links and anchors ---
   void readBase(const THITEM& tag);  // BASE counts for all links of the body
-  TBLOCK baseUrl(TBLOCK url);        // made absolute against it
-  TBLOCK parseUrl(const THITEM& tag, const char* attribute);
+  WBLOCK baseUrl(WBLOCK url);        // made absolute against it
+  WBLOCK parseUrl(const THITEM& tag, const char* attribute);
   // Whether a tag has a web address other than one of `urls` in an attribute before `value`, the text that
   // gave them. The attributes in `allowed` may have one.
   static bool detectHideUrl(const THITEM& tag, NameList allowed, TBLOCK value, std::span<const TBLOCK> urls);
-  TLINKITEM* addUrl(TBLOCK url, TBLOCK label, bool restartRun);
-  void openAnchor(TBLOCK url);
+  TLINKITEM* addUrl(WBLOCK url, TBLOCK label, bool restartRun);
+  void openAnchor(WBLOCK url);
   void closeAnchor();
   void addTextLink();
 
   // --- htmltextlinks.cpp: web addresses in the visible text ---
-  void addItemLinks(TBLOCK shown);
+  void addItemLinks(WBLOCK shown);
   void addHiddenLinks();
 
   // --- htmlimages.cpp ---
   void doImage(const THITEM& tag);
-  TBLOCK parseImg(TBLOCK source);
+  TBLOCK parseImg(TBLOCK image);
   void parseBackgroundImg(const THITEM& tag);
 
   // --- htmlmeta.cpp ---
@@ -220,10 +224,11 @@ struct THTMLCONTEXT : HtmlFindings {
   void parseEmailMarkup(const THITEM& start);  // one of `items`
 };
 
-// Interprets a body in the internal form, in a buffer that is rewritten and must last as long as the context
-// is read; clear() the context before. Returns the length of the visible text. Without a named charset that
-// of META elements is used. The dictionary may not be null.
+// Interprets the documents of a text as one body, in the internal form. The text is rewritten and must last
+// as long as the context is read; clear() the context before. Returns the length of the visible text. Without
+// a named charset that of META elements is used. The dictionary may not be null.
+uint32_t ParseHtml(WBLOCK source, std::span<const HtmlDocument> documents, THTMLCONTEXT& context,
+                   TQXDICO* dico);
+// The same for hosts, with one document: it must be writable.
 OSTREL_EXPORT uint32_t QxHtmlParse(TBLOCK html, THTMLCONTEXT& context, TQXDICO* dico,
                                    const TCharset* charset);
-// The same for several documents as one body.
-uint32_t QxHtmlParse(std::span<const HtmlDocument> documents, THTMLCONTEXT& context, TQXDICO* dico);

@@ -98,10 +98,10 @@ void THTMLCONTEXT::doImage(const THITEM& tag) {
   popupCount += TBLOCK::FindFolded(value, toBlock("window.open")) > 0;
 }
 
-TBLOCK THTMLCONTEXT::parseImg(TBLOCK source) {
-  if (TBLOCK::IsBlockPrefixedByStr(source, "image/") || TBLOCK::IsBlockPrefixedByStr(source, "data:image/"))
-    source = TBLOCK::BlockBeforeChar(source, ',');
-  return baseUrl(DecodeUrl(source, urlDecodeCount, false));
+TBLOCK THTMLCONTEXT::parseImg(TBLOCK image) {
+  if (TBLOCK::IsBlockPrefixedByStr(image, "image/") || TBLOCK::IsBlockPrefixedByStr(image, "data:image/"))
+    image = TBLOCK::BlockBeforeChar(image, ',');
+  return baseUrl(DecodeUrl(source.at(image), urlDecodeCount, false));
 }
 
 void THTMLCONTEXT::parseBackgroundImg(const THITEM& tag) {
@@ -115,5 +115,5 @@ void THTMLCONTEXT::parseBackgroundImg(const THITEM& tag) {
     setFlag(hcfBodyEmbedBackground, true);
     bodyBackgroundCid = value;
   }
-  backgroundImages.append(baseUrl(value));
+  backgroundImages.append(baseUrl(source.at(value)));
 }

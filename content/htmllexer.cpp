@@ -10,7 +10,6 @@
 #include "core/compare.h"
 #include "core/direction.h"
 #include "core/runs.h"
-#include "core/writable.h"
 
 using namespace std::literals;
 
@@ -242,12 +241,12 @@ std::optional<uint32_t> shownAs(uint32_t c, uint32_t last, RunKind kind, bool ke
 }
 
 // Decodes a run in place: references, blanks and the charset. A reference to `quote` stays as it is written.
-TBLOCK DecodeHtmlRun(TBLOCK run, TCharset& charset, bool keepLines, RunKind kind = RunKind::text,
+TBLOCK DecodeHtmlRun(WBLOCK run, TCharset& charset, bool keepLines, RunKind kind = RunKind::text,
                      uint8_t quote = 0, bool hasMarks = false) {
-  uint8_t* out = writable(run.ptr);
+  uint8_t* out = run.ptr;
   const uint8_t* pending = run.ptr;  // read, but not yet converted and written
   const auto flush = [&](const uint8_t* end) {
-    WBLOCK converted = asWritable(TBLOCK::between(pending, end));
+    WBLOCK converted = run.at(TBLOCK::between(pending, end));
     if (charset.family != csUnknown) charset.decode(converted, converted);
     if (out != converted.ptr) std::memmove(out, converted.ptr, converted.len);
     out += converted.len;
@@ -369,16 +368,16 @@ uint32_t HtmlItemCount(TBLOCK text, const THITEM& pattern) {
   return count;
 }
 
-void DecodeText(THITEM& item, TCharset& charset, bool keepLines, bool hasMarks) {
-  item.text = DecodeHtmlRun(item.text, charset, keepLines, RunKind::text, 0, hasMarks);
+void DecodeText(WBLOCK body, THITEM& item, TCharset& charset, bool keepLines, bool hasMarks) {
+  item.text = DecodeHtmlRun(body.at(item.text), charset, keepLines, RunKind::text, 0, hasMarks);
   item.flags &= ~(hifWhite | hifWhiteSpace | hifTurned);
   if (!item.text.empty() && item.text.all(bitWhite)) item.flags |= hifWhite | hifWhiteSpace;
   if (charset.hasDirectionMarks && std::ranges::any_of(item.text, isDirectionMark)) item.flags |= hifTurned;
 }
 
-void DecodeTag(THITEM& item, TCharset& charset, bool keepLines) {
+void DecodeTag(WBLOCK body, THITEM& item, TCharset& charset, bool keepLines) {
   const uint8_t* read = item.text.ptr;
-  uint8_t* out = writable(read);
+  uint8_t* out = body.at(read);
   const auto keepUntil = [&](const uint8_t* end) {
     const auto length = static_cast<size_t>(end - read);
     if (out != read) std::memmove(out, read, length);
@@ -391,7 +390,7 @@ void DecodeTag(THITEM& item, TCharset& charset, bool keepLines) {
     const uint8_t quote = value.ptr[-1];
     const bool isQuoted = !value.empty() && (quote == '"' || quote == '\'');
     const TBLOCK decoded =
-        isQuoted ? DecodeHtmlRun(value, charset, keepLines, kindOfValue(name), quote) : value;
+        isQuoted ? DecodeHtmlRun(body.at(value), charset, keepLines, kindOfValue(name), quote) : value;
     read = value.end();
     if (out != decoded.ptr) std::memmove(out, decoded.ptr, decoded.len);
     value = {decoded.len, out};
@@ -401,8 +400,8 @@ void DecodeTag(THITEM& item, TCharset& charset, bool keepLines) {
   item.text = TBLOCK::between(item.text.ptr, out);
 }
 
-TBLOCK DecodeBlockEntities(TBLOCK text) {
-  uint8_t* out = writable(text.ptr);
+WBLOCK DecodeBlockEntities(WBLOCK text) {
+  uint8_t* out = text.ptr;
   for (const uint8_t* p = text.begin(); p != text.end();) {
     const uint8_t c = *p;
     if (c > ' ' && c != '&' && c != 0xA0) {
@@ -417,6 +416,6 @@ TBLOCK DecodeBlockEntities(TBLOCK text) {
       if (ExtBitChars[c] & extBitWhiteSpace && out != text.ptr && out[-1] != ' ') *out++ = ' ';
     }
   }
-  std::fill(out, writable(text.end()), ' ');
-  return TBLOCK::between(text.ptr, out);
+  std::fill(out, text.end(), ' ');
+  return WBLOCK::between(text.ptr, out);
 }

@@ -76,9 +76,9 @@ bool GetNextHtmlItem(HtmlCursor& cursor, THITEM& item);
 THTMLTAG HtmlTagAt(TBLOCK text);
 uint32_t HtmlItemCount(TBLOCK text, const THITEM& pattern);
 
-// Decode an item in place, which never makes it longer. A tag's values are decoded where they stand in
-// quotes. hasMarks: marks of direction were converted with the body.
-void DecodeText(THITEM& item, TCharset& charset, bool keepLines, bool hasMarks = false);
-void DecodeTag(THITEM& item, TCharset& charset, bool keepLines);
+// Decode an item of a body in place, which never makes it longer. A tag's values are decoded where they stand
+// in quotes. hasMarks: marks of direction were converted with the body.
+void DecodeText(WBLOCK body, THITEM& item, TCharset& charset, bool keepLines, bool hasMarks = false);
+void DecodeTag(WBLOCK body, THITEM& item, TCharset& charset, bool keepLines);
 // Decodes references, collapses blanks and drops control bytes in place; the shortened view.
-TBLOCK DecodeBlockEntities(TBLOCK text);
+WBLOCK DecodeBlockEntities(WBLOCK text);

@@ -151,7 +151,7 @@ std::string decodeText(std::string text, bool keepLines = false, const char* cha
   charset.setName(toBlock(charsetName));
   THITEM item;
   item.text = toBlock(text);
-  DecodeText(item, charset, keepLines);
+  DecodeText(writable(text), item, charset, keepLines);
   const bool white =
       item.text.view().find_first_not_of(" \r\n") == std::string_view::npos && !item.text.empty();
   EXPECT_EQ(item.flags, white ? hifWhite | hifWhiteSpace : 0u);
@@ -177,7 +177,7 @@ std::string decodeTag(std::string text) {
   HtmlCursor cursor(toBlock(text));
   THITEM item;
   GetFirstHtmlItem(cursor, item);
-  DecodeTag(item, charset, false);
+  DecodeTag(writable(text), item, charset, false);
   return std::string(item.text.view());
 }
 
@@ -193,7 +193,7 @@ TEST(HtmlDecoding, DecodesQuotedValues) {
 
 TEST(HtmlDecoding, CleansABlock) {
   std::string text = "\n a\x01 \t\xA0 b&amp;c ";
-  EXPECT_EQ(DecodeBlockEntities(toBlock(text)).view(), "a b&c ");
+  EXPECT_EQ(DecodeBlockEntities(writable(text)).view(), "a b&c ");
   EXPECT_EQ(text, "a b&c " + std::string(10, ' '));
   EXPECT_TRUE(DecodeBlockEntities({}).empty());
 }

@@ -26,21 +26,24 @@ bool holdsTwice(TBLOCK text, TBLOCK part) {
 
 void THTMLCONTEXT::readBase(const THITEM& tag) {
   if (!base.url.empty()) return;
-  TBLOCK url = parseUrl(tag, "href");
+  const WBLOCK url = parseUrl(tag, "href");
+  TBLOCK rest = url;
   TBLOCKURL found;
-  found.parseUrl(TBLOCK::BlockBeforeChar(url, '#'), links.dico);
-  if (found.protocol != upNone) base = found;
+  found.parseUrl(TBLOCK::BlockBeforeChar(rest, '#'), links.dico);
+  if (found.protocol == upNone) return;
+  base = found;
+  baseText = url;
 }
 
-TBLOCK THTMLCONTEXT::baseUrl(TBLOCK url) {
-  if (base.url.empty()) return url;
-  TBLOCK rest = url;
+WBLOCK THTMLCONTEXT::baseUrl(WBLOCK text) {
+  if (base.url.empty()) return text;
+  TBLOCK url = text, rest = url;
   const uint32_t protocol = TBLOCKURL::ParseBlockUrlProtocol(rest);
   // "http:x" is a relative one, too.
   const bool isRelative = protocol == base.protocol && protocol & upWeb && rest.ptr[-1] == ':';
-  if (protocol != upNone && !isRelative) return url;
+  if (protocol != upNone && !isRelative) return text;
   if (isRelative) url = rest;
-  if (url.empty()) return base.url;
+  if (url.empty()) return baseText.at(base.url);
 
   const uint8_t* end = base.file.ptr;
   if (url.front() == '#')
@@ -50,7 +53,7 @@ TBLOCK THTMLCONTEXT::baseUrl(TBLOCK url) {
   else if (isSlash(url.front()) || base.path.empty())
     end = base.port.empty() ? base.host.end() : base.port.end();
   const TBLOCK prefix = end ? TBLOCK::between(base.url.ptr, end) : TBLOCK{};
-  if (prefix.len > kMaxResolved - resolvedBytes) return url;
+  if (prefix.len > kMaxResolved - resolvedBytes) return text.at(url);
   cutBefore(url, std::not_fn(isSlash));
 
   STR resolved;
@@ -58,15 +61,16 @@ TBLOCK THTMLCONTEXT::baseUrl(TBLOCK url) {
   if (!resolved.ends_with('/')) resolved += '/';
   TBLOCK::AppendBlockToStr(url, resolved);
   resolvedBytes += prefix.len;
-  return resolvedUrls.append(std::move(resolved)).block();
+  return writable(resolvedUrls.append(std::move(resolved)));
 }
 
-TBLOCK THTMLCONTEXT::parseUrl(const THITEM& tag, const char* attribute) {
+WBLOCK THTMLCONTEXT::parseUrl(const THITEM& tag, const char* attribute) {
   TBLOCK value;
   if (!GetTagParamValue(tag, attribute, value)) return {};
-  const TBLOCK url = baseUrl(DecodeUrl(value, urlDecodeCount, false));
-  if (url.empty() || url.front() == '#') return {};
-  if (detectHideUrl(tag, kLinkNames, value, {&url, 1})) setFlag(hcfHideHrefUrl, true);
+  const WBLOCK url = baseUrl(DecodeUrl(source.at(value), urlDecodeCount, false));
+  if (url.empty() || url[0] == '#') return {};
+  if (const TBLOCK shown = url; detectHideUrl(tag, kLinkNames, value, {&shown, 1}))
+    setFlag(hcfHideHrefUrl, true);
   return url;
 }
 
@@ -84,16 +88,16 @@ bool THTMLCONTEXT::detectHideUrl(const THITEM& tag, NameList allowed, TBLOCK val
   return false;
 }
 
-TLINKITEM* THTMLCONTEXT::addUrl(TBLOCK url, TBLOCK label, bool restartRun) {
+TLINKITEM* THTMLCONTEXT::addUrl(WBLOCK url, TBLOCK label, bool restartRun) {
   TBLOCK before = textRun;
   if (url.ptr > before.begin() && url.ptr < before.end()) before = TBLOCK::between(before.ptr, url.ptr);
-  url = url.trimmed();
+  url = url.at(TBLOCK(url).trimmed());
   unsubs.add(url, before);
   if (restartRun) textRun = {0, text.end()};
   return links.add(url, label, &nestedUrls);
 }
 
-void THTMLCONTEXT::openAnchor(TBLOCK url) {
+void THTMLCONTEXT::openAnchor(WBLOCK url) {
   closeAnchor();
   href = url;
   comparableHref = ComparableUrl(url);
@@ -112,7 +116,8 @@ void THTMLCONTEXT::closeAnchor() {
   TLINKITEM* const link = addUrl(href, anchorText, true);
   if (link->before.empty()) link->before = anchorRun;
   setFlag(hcfAnchor, false);
-  href = anchorText = anchorImageUrl = anchorRun = {};
+  href = {};
+  anchorText = anchorImageUrl = anchorRun = {};
 }
 
 // Collects the words of an anchor's text. Letters that stand alone are gathered, as in "F R E E".

@@ -38,7 +38,8 @@ void THTMLCONTEXT::parseMeta(const THITEM& tag) {
       charset.clear();
       charset.setName(value);
     } else if (TBLOCK::BlockCompareStr(kind, "refresh") && findParameter(content, "url", value)) {
-      links.add(value, toBlock("HttpRefresh"), &nestedUrls);
+      WBLOCK url = source.at(value);
+      links.add(url, toBlock("HttpRefresh"), &nestedUrls);
     }
   } else if (GetTagParamValue(tag, "charset", value)) {
     charset.clear();

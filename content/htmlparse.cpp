@@ -1,10 +1,9 @@
-// QxHtmlParse: cuts a body into items, then interprets them in order.
+// ParseHtml: cuts a body into items, then interprets them in order.
 #include <algorithm>
 
 #include "content/htmlcontext.h"
 #include "content/tagparams.h"
 #include "core/runs.h"
-#include "core/writable.h"
 
 namespace {
 
@@ -45,10 +44,12 @@ TBLOCK textForOutlook(TBLOCK comment) {
 }  // namespace
 
 uint32_t QxHtmlParse(TBLOCK html, THTMLCONTEXT& context, TQXDICO* dico, const TCharset* charset) {
-  return QxHtmlParse({{HtmlDocument{html, charset}}}, context, dico);
+  return ParseHtml(asWritable(html), {{HtmlDocument{html, charset}}}, context, dico);
 }
 
-uint32_t QxHtmlParse(std::span<const HtmlDocument> documents, THTMLCONTEXT& context, TQXDICO* dico) {
+uint32_t ParseHtml(WBLOCK source, std::span<const HtmlDocument> documents, THTMLCONTEXT& context,
+                   TQXDICO* dico) {
+  context.source = source;
   context.dico = dico;
   context.links.dico = context.images.dico = &dico->index();
   context.readItems(documents);
@@ -62,6 +63,7 @@ uint32_t QxHtmlParse(std::span<const HtmlDocument> documents, THTMLCONTEXT& cont
   if (!documents.empty()) context.doOutlookText(documents.front().charset);
   context.endParsing();
   context.addHiddenLinks();
+  context.source = {};
   return context.text.len;
 }
 
@@ -91,10 +93,10 @@ void THTMLCONTEXT::readItems(const HtmlDocument& document) {
   for (bool more = GetFirstHtmlItem(cursor, item); more; more = GetNextHtmlItem(cursor, item)) {
     const bool isOpen = item.kind == hikOpen;
     decoding.directionMarks = dmKept;
-    if (item.kind == hikText) DecodeText(item, decoding, flags & hcfPreformatted, hasMarks);
+    if (item.kind == hikText) DecodeText(source, item, decoding, flags & hcfPreformatted, hasMarks);
     if (isOpen && (item.tag == htA || item.tag == htDiv || item.tag == htImg || item.tag == htImage ||
                    item.text.find('&') >= 0 || item.text.find(0) >= 0))
-      DecodeTag(item, decoding, false);
+      DecodeTag(source, item, decoding, false);
     if (isOpen && item.tag == htMeta) parseMeta(item);
     items.push_back(item);
     // No tag but HR writes more than its own length.
@@ -150,8 +152,8 @@ void THTMLCONTEXT::doItem(size_t first) {
         break;
       case hikTitle:
         title = elementText(item.text);
-        title =
-            TBLOCK::between(title.begin(), std::remove(writable(title.begin()), writable(title.end()), 0));
+        title.len =
+            static_cast<uint32_t>(std::remove(source.at(title.ptr), source.at(title.end()), 0) - title.ptr);
         break;
       case hikScript:
         if (GetTagParamValue(item, "language", value) &&

@@ -188,7 +188,8 @@ TEST_F(HtmlText, PartsWordsWhereItIsSeen) {
   for (const char* seen :
        {"<br>", "</br>", "</p>", "<div></div>", "<section></section>", "<hr>", "<form></form>",
         "<iframe></iframe>", "<table><td></table>", "<span style='display:block'></span>",
-        "<i style='padding:0 9px'>x</i>", "<img src=x>", "<img src=x width=auto>", "<input type=text>", "\f", "<div style='float:left'>x</div>"})
+        "<i style='padding:0 9px'>x</i>", "<img src=x>", "<img src=x width=auto>", "<input type=text>", "\f",
+        "<div style='float:left'>x</div>"})
     EXPECT_NE(parse(std::string("Via") + seen + "gra"), "Viagra") << seen;
   EXPECT_EQ(parse("<table><td>When</td></tr></table><span>Tuesday"), "\r\nWhen\r\nTuesday");
   EXPECT_EQ(parse("<h1>When</h1>Tuesday"), "\r\nWhen\r\nTuesday");

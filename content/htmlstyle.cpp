@@ -8,7 +8,6 @@
 
 #include "content/cssnumber.h"
 #include "core/compare.h"
-#include "core/writable.h"
 
 using namespace std::literals;
 
@@ -275,11 +274,11 @@ void Style::add(const Style& other, uint32_t rank) {
   }
 }
 
-void Style::read(TBLOCK declarations, uint32_t rank) {
+void Style::read(WBLOCK declarations, uint32_t rank) {
   BlankComments(declarations);
-  unwrap(declarations);
-  TBLOCK name, value;
-  for (StyleCursor rest(declarations); !rest.empty();)
+  TBLOCK text = declarations, name, value;
+  unwrap(text);
+  for (StyleCursor rest(text); !rest.empty();)
     if (GetNextStyleProp(rest, name, value)) declare(name, value, rank);
 }
 
@@ -301,7 +300,7 @@ void Style::declare(TBLOCK name, TBLOCK value, uint32_t rank) {
   if (const Value read = property->read(value)) set(property->prop, *read, rank);
 }
 
-const Style& KnownStyles::get(TBLOCK text) {
+const Style& KnownStyles::get(WBLOCK text) {
   uint32_t hash = text.len;
   for (uint32_t i = 0; i < 8 && text.len; ++i) hash = hash * 31 + text[uint64_t{text.len} * i / 8];
   Entry& entry = entries_[(hash ^ hash >> 8) % entries_.size()];
@@ -316,12 +315,12 @@ void KnownStyles::clear() {
   for (Entry& entry : entries_) entry.text = {};
 }
 
-void BlankComments(TBLOCK style) {
+void BlankComments(WBLOCK style) {
   constexpr auto npos = std::string_view::npos;
   const std::string_view text = style.view();
   for (size_t start = 0; (start = text.find("/*", start)) != npos;) {
     const size_t close = text.find("*/", start + 2), end = close == npos ? text.size() : close + 2;
-    std::fill(writable(style.ptr) + start, writable(style.ptr) + end, ' ');
+    std::fill(style.ptr + start, style.ptr + end, ' ');
     start = end;
   }
 }

@@ -6,7 +6,7 @@
 
 #include "content/htmlcolor.h"
 #include "content/htmltags.h"
-#include "core/tblock.h"
+#include "core/wblock.h"
 
 // The unread declarations of a style text. It remembers that no comment ends ahead, so that none is looked
 // for twice.
@@ -20,7 +20,7 @@ bool GetFirstStyleProp(StyleCursor& style, TBLOCK& name, TBLOCK& value);
 bool GetNextStyleProp(StyleCursor& style, TBLOCK& name, TBLOCK& value);
 
 // Overwrites the comments of a style text with blanks.
-void BlankComments(TBLOCK style);
+void BlankComments(WBLOCK style);
 
 // What decides whether text can be seen, and where words end.
 enum StyleProp : uint8_t {
@@ -61,7 +61,7 @@ class Style {
   void set(StyleProp prop, int32_t value, uint32_t rank);
   void add(const Style& other, uint32_t rank = 0);  // which its own ones have to be added to
   // Reads a style text.
-  void read(TBLOCK declarations, uint32_t rank);
+  void read(WBLOCK declarations, uint32_t rank);
 
   bool empty() const { return !set_; }
   bool has(StyleProp prop) const { return set_ >> prop & 1; }
@@ -79,7 +79,7 @@ class Style {
 // The style attributes of a body that were read last, since many elements share theirs.
 class KnownStyles {
  public:
-  const Style& get(TBLOCK text);  // which must last
+  const Style& get(WBLOCK text);  // which must last
   void clear();
 
  private:

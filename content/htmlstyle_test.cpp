@@ -76,13 +76,13 @@ TEST(HtmlStyle, ReadsWhatDecidesOnVisibility) {
   for (const auto& c : cases) {
     std::string text = c.style;
     Style style;
-    style.read(toBlock(text), 0);
+    style.read(writable(text), 0);
     EXPECT_TRUE(style.has(c.prop)) << c.style;
     EXPECT_EQ(style.get(c.prop, 0), c.value) << c.style;
   }
   Style style;
   std::string none = "font-size:inherit;display:;height:x;width:1px 2px;colour:red;margin-top";
-  style.read(toBlock(none), 0);
+  style.read(writable(none), 0);
   EXPECT_TRUE(style.empty());
 }
 

@@ -5,7 +5,6 @@
 #include "core/byteset.h"
 #include "core/direction.h"
 #include "core/runs.h"
-#include "core/writable.h"
 
 using namespace std::literals;
 
@@ -30,7 +29,7 @@ uint32_t countLetters(TBLOCK text) {
 bool THTMLCONTEXT::appendText(TBLOCK more) {
   if (uint64_t{text.len} + more.len > textLimit) return false;
   if (more.empty()) return true;
-  std::copy(more.begin(), more.end(), writable(text.ptr) + text.len);
+  std::ranges::copy(more, writableText().end());
   text.len += more.len;
   if (textRun.ptr)
     textRun.len += more.len;
@@ -41,7 +40,7 @@ bool THTMLCONTEXT::appendText(TBLOCK more) {
 
 void THTMLCONTEXT::turnText(uint32_t turns) {
   for (; turnStarts.size() > turns; turnStarts.pop_back())
-    std::reverse(writable(text.ptr) + turnStarts.back(), writable(text.end()));
+    std::reverse(textBuffer.data() + turnStarts.back(), writableText().end());
   turnStarts.resize(turns, text.len);
 }
 
@@ -112,7 +111,7 @@ void THTMLCONTEXT::doText(const THITEM& item) {
     if (fontSize == kSmallFont && textFontSize == kSmallFont)
       for (TBLOCK rest = run; !nextWord(rest, bitWordSep).empty();) ++smallWordCount;
     textFontSize = fontSize;
-    if (shown && !turns) addItemLinks(text.from(text.len - run.len));
+    if (shown && !turns) addItemLinks(writableText().from(text.len - run.len));
   }
   if (invisible && run.len > 1) addInvisible(run);
   if (useless && run.front() != ' ') uselessAlphaCount += countLetters(run);

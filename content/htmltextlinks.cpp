@@ -103,10 +103,10 @@ class LinksByUrl {
 
 }  // namespace
 
-void THTMLCONTEXT::addItemLinks(TBLOCK shown) {
-  const int64_t dot = shown.find('.');
+void THTMLCONTEXT::addItemLinks(WBLOCK shown) {
+  const int64_t dot = TBLOCK(shown).find('.');
   if (dot < 0 || dot + 1 == shown.len) return;
-  for (TBLOCK url; !(url = TBLOCKURL::FindUrl(shown, links.dico)).empty();) {
+  for (WBLOCK url; !(url = TBLOCKURL::FindUrl(shown, links.dico)).empty();) {
     url = DecodeUrl(url, urlDecodeCount, false);
     if (!(flags & hcfAnchor))
       addUrl(url, toBlock("HttpTxtWithoutHref"), false);
@@ -117,9 +117,9 @@ void THTMLCONTEXT::addItemLinks(TBLOCK shown) {
 
 void THTMLCONTEXT::addHiddenLinks() {
   std::optional<LinksByUrl> known;
-  TBLOCK rest = text;
+  WBLOCK rest = writableText();
   textRun = rest.first(0);
-  for (TBLOCK url; !(url = TBLOCKURL::FindUrl(rest, links.dico)).empty(); textRun = rest.first(0)) {
+  for (WBLOCK url; !(url = TBLOCKURL::FindUrl(rest, links.dico)).empty(); textRun = rest.first(0)) {
     url = DecodeUrl(url, urlDecodeCount, false);
     textRun = TBLOCK::between(textRun.ptr, url.ptr);
     if (!known) known.emplace(links, text);

@@ -41,9 +41,9 @@ void parseLink(TBLOCKURL& link, TBLOCK url, const HSTUFF* dico, STRVECT& hosts) 
 
 }  // namespace
 
-TLINKITEM* TLINKVECT::add(TBLOCK& url, TBLOCK text, STRVECT* subs, uint32_t depth) {
-  url = url.trimmed();
-  while (TBLOCK::IsBlockPrefixedByStr(url, kBlocked)) url.advance(sizeof kBlocked - 1);
+TLINKITEM* TLINKVECT::add(WBLOCK& url, TBLOCK text, STRVECT* subs, uint32_t depth) {
+  url = url.at(TBLOCK(url).trimmed());
+  while (TBLOCK::IsBlockPrefixedByStr(url, kBlocked)) url = url.from(sizeof kBlocked - 1);
 
   // Found before decoding, which would hide where they end.
   uint32_t firstSub = 0, firstBase64 = 0, endOfSubs = 0;
@@ -58,7 +58,7 @@ TLINKITEM* TLINKVECT::add(TBLOCK& url, TBLOCK text, STRVECT* subs, uint32_t dept
   }
 
   int32_t obfuscations = 0;  // counted by those who found the link
-  url = DecodeUrl(url, obfuscations, true).rightTrimmed();
+  url = DecodeUrl(url, obfuscations, true);
 
   const uint32_t hash = hashOf(url);
   if (TLINKITEM* const equal = findEqual(url, hash, depth > 0)) {
@@ -76,7 +76,7 @@ TLINKITEM* TLINKVECT::add(TBLOCK& url, TBLOCK text, STRVECT* subs, uint32_t dept
   byUrl_.emplace(hash, added);
 
   for (uint32_t i = firstSub; i < endOfSubs; ++i) {
-    TBLOCK nested = (*subs)[i].block();
+    WBLOCK nested = writable((*subs)[i]);
     add(nested, toBlock(i < firstBase64 ? "HttpInUrl" : "HttpInUrlBase64"), subs, depth + 1);
   }
   return added;

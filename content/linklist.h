@@ -38,7 +38,7 @@ class TLINKVECT {
 
   // Adds a link and returns its record, which stays where it is until del() or clear(). Trims and decodes
   // `url` in place. `subs` receives the URLs nested in it; null: they aren't looked for.
-  TLINKITEM* add(TBLOCK& url, TBLOCK text, STRVECT* subs, uint32_t depth = 0);
+  TLINKITEM* add(WBLOCK& url, TBLOCK text, STRVECT* subs, uint32_t depth = 0);
   void del(uint32_t i);
   // To delete many: mark each, which add() then passes over, and delete those marked at once.
   void markDeleted(uint32_t i);

@@ -14,7 +14,7 @@ class Links : public testing::Test {
   Links() { links.dico = images.dico = dictionary.get(); }
 
   TLINKITEM* add(const char* url, const char* text = "", uint32_t depth = 0) {
-    TBLOCK b = kept.append(STR(url)).block();
+    WBLOCK b = writable(kept.append(STR(url)));
     return links.add(b, toBlock(text), &nested, depth);
   }
   std::vector<std::string> urls() const {
@@ -53,7 +53,7 @@ TEST_F(Links, NestedUrlsAreLinksOfTheirOwn) {
   EXPECT_EQ(add("http://CD.com/r?u=http://AB.com/&v=aHR0cDovL0VGLmNvbQ", "", 1), links.get(0));
 
   links.clear();
-  TBLOCK plain = kept.append("http://CD.com/?u=http://AB.com").block();
+  WBLOCK plain = writable(kept.append("http://CD.com/?u=http://AB.com"));
   links.add(plain, {}, nullptr);
   add("mailto:x@CD.com?body=http://AB.com");
   EXPECT_EQ(links.count(), 2u);

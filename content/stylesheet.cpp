@@ -10,7 +10,6 @@
 #include "core/byteset.h"
 #include "core/compare.h"
 #include "core/runs.h"
-#include "core/writable.h"
 
 using namespace std::literals;
 
@@ -247,17 +246,18 @@ void THTMLCONTEXT::parseStyle(const THITEM& element) {
   TBLOCK value;
   if (GetTagParamValue(element, "media", value) && !isForScreen(value)) return;
   if (GetTagParamValue(element, "type", value) && !TBLOCK::BlockCompareStr(value, "text/css")) return;
-  TBLOCK body = splitAt(splitAt(element.text, ">").behind, "</style").before;
-  body = DecodeBlockEntities(body);
+  const WBLOCK text =
+      DecodeBlockEntities(source.at(splitAt(splitAt(element.text, ">").behind, "</style").before));
+  TBLOCK body = text;
   // More rules may be elsewhere, or were commented out by an editor: then there is nothing to measure.
   const bool isPart =
       TBLOCK::BlockContainsStr(body, ".css") || TBLOCK::IsBlockPrefixedByStr(body, "{cke_protected}");
   const int32_t valueBefore = styleValue;
   const size_t textBefore = styleText.size();
-  BlankComments(body);
+  BlankComments(text);
   for (const std::string_view mark : {"<!--", "-->"})
     if (const size_t at = body.view().find(mark); at != std::string_view::npos)
-      std::fill_n(writable(body.ptr) + at, mark.size(), ' ');
+      std::fill_n(text.ptr + at, mark.size(), ' ');
 
   NextByte nextEnd([](uint8_t c) { return c == '}'; });
   while (!body.empty()) {
@@ -298,7 +298,7 @@ void THTMLCONTEXT::parseStyleBlock(TBLOCK selectors, TBLOCK declarations) {
     styleText += "} ";
   }
   Style style;
-  style.read(declarations, 0);
+  style.read(source.at(declarations), 0);
   while (!selectors.empty())
     if (const TBLOCK selector = TBLOCK::BlockBeforeChar(selectors, ',', true); selector.find('@') < 0)
       styles.add(TSTYLEITEM(selector), style);

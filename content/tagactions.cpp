@@ -58,13 +58,13 @@ void drawRule(THTMLCONTEXT& context, const THITEM&) {
 
 // False when the tag has no such URL.
 bool addLink(THTMLCONTEXT& context, const THITEM& tag, const char* attribute) {
-  const TBLOCK url = context.parseUrl(tag, attribute);
+  const WBLOCK url = context.parseUrl(tag, attribute);
   if (!url.empty()) context.addUrl(url, {}, true);
   return !url.empty();
 }
 
 void openAnchor(THTMLCONTEXT& context, const THITEM& tag) {
-  if (const TBLOCK url = context.parseUrl(tag, "href"); !url.empty()) context.openAnchor(url);
+  if (const WBLOCK url = context.parseUrl(tag, "href"); !url.empty()) context.openAnchor(url);
   if (const TBLOCK title = valueOf(tag, "title"); !title.empty()) context.titles.append(title);
 }
 

@@ -149,9 +149,10 @@ bool THTMLCONTEXT::openElement(const THITEM& tag) {
     GetTagParamValue(tag, "id", element.names.id);
     styles.find(element.names, elements.all(), style);
   }
-  if (TBLOCK text; GetTagParamValue(tag, "style", text)) {
+  if (TBLOCK value; GetTagParamValue(tag, "style", value)) {
+    WBLOCK text = source.at(value);
     // The lexer has decoded what stands in quotes.
-    if (!isAny(text.ptr[-1], bitQuote) && text.find('&') >= 0) text = DecodeBlockEntities(text);
+    if (!isAny(value.ptr[-1], bitQuote) && value.find('&') >= 0) text = DecodeBlockEntities(text);
     const Style& own = knownStyles.get(text);
     style.add(own);
     style.imageUrl = own.imageUrl.empty() ? style.imageUrl : own.imageUrl;

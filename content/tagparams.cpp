@@ -8,7 +8,6 @@
 #include "core/charset.h"
 #include "core/compare.h"
 #include "core/runs.h"
-#include "core/writable.h"
 
 using namespace std::literals;
 
@@ -62,13 +61,13 @@ bool GetTagParamValue(TBLOCK tag, std::string_view name, TBLOCK& value) {
   return false;
 }
 
-TBLOCK DecodeUrl(TBLOCK url, int32_t& obfuscations, bool decodeReserved) {
+WBLOCK DecodeUrl(WBLOCK url, int32_t& obfuscations, bool decodeReserved) {
   constexpr auto isSpecial = oneOf<"\0%&\\\t\n\r">;
   constexpr auto isReserved = oneOf<"&/@=?:#\\">;
   constexpr auto isDropped = oneOf<"\t\n\r">;
   const bool isFile = TBLOCK::IsBlockPrefixedByStr(url, "file:");
-  TBLOCK rest = url.trimmed();
-  uint8_t* const start = writable(rest.ptr);
+  TBLOCK rest = TBLOCK(url).trimmed();
+  uint8_t* const start = url.at(rest.ptr);
   uint8_t* out = start;
   uint32_t disguised = 0;
   bool hasEncodedLetters = false;
@@ -111,11 +110,11 @@ TBLOCK DecodeUrl(TBLOCK url, int32_t& obfuscations, bool decodeReserved) {
   }
   if (hasEncodedLetters) out = decodeHost(start, out);
   const TBLOCK decoded = TBLOCK::between(start, out).trimmed();
-  std::fill(out, writable(url.end()), ' ');
+  std::fill(out, url.end(), ' ');
   // Senders that write their own links in such a way.
   if (disguised && decoded.find('@') < 0 && !containsAny(decoded, {"ingdirect", "ticketmaster"}))
     ++obfuscations;
-  return decoded;
+  return url.at(decoded);
 }
 
 TMICRODATA ReadMicroData(const THITEM& tag) {

@@ -13,7 +13,7 @@ bool GetTagParamValue(const THITEM& tag, std::string_view name, TBLOCK& value);
 bool GetTagParamValue(TBLOCK tag, std::string_view name, TBLOCK& value);  // read from its text
 
 // Decodes a URL in place; raises `obfuscations` when it looks disguised.
-TBLOCK DecodeUrl(TBLOCK url, int32_t& obfuscations, bool decodeReserved);
+WBLOCK DecodeUrl(WBLOCK url, int32_t& obfuscations, bool decodeReserved);
 
 struct TMICRODATA {
   STR itemType, itemProp, content;

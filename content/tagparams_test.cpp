@@ -111,7 +111,7 @@ TEST(DecodeUrl, DecodesInPlaceAndCountsDisguises) {
   for (const auto& c : cases) {
     std::string url = c.url;
     int32_t disguised = 0;
-    const TBLOCK decoded = DecodeUrl(toBlock(url), disguised, c.decodeReserved);
+    const TBLOCK decoded = DecodeUrl(writable(url), disguised, c.decodeReserved);
     EXPECT_EQ(decoded.view(), c.decoded) << c.url;
     EXPECT_EQ(disguised, c.disguised) << c.url;
     // What was freed is blank.

@@ -8,7 +8,6 @@
 #include "content/url.h"
 #include "core/runs.h"
 #include "core/secrethash.h"
-#include "core/writable.h"
 
 namespace {
 
@@ -237,7 +236,7 @@ void addTagParams(const THITEM& tag, STRVECT& out) {
 void THTMLCONTEXT::addTag(const THITEM& tag) {
   for (const uint8_t lineEnd : crlfBytes)
     for (int64_t at = -1; (at = tag.text.find(lineEnd, static_cast<uint32_t>(at + 1))) >= 0;)
-      writable(tag.text.ptr)[at] = ' ';
+      source.at(tag.text)[static_cast<uint32_t>(at)] = ' ';
   const bool isBare = tag.tag == htUnknown && !tag.text.any(bitWhiteSpace);
   if (tags.count() < kMaxTags && !isBare) tags.append(tag.text);
 }

@@ -8,7 +8,6 @@
 #include "core/byteset.h"
 #include "core/compare.h"
 #include "core/runs.h"
-#include "core/writable.h"
 
 using namespace std::literals;
 
@@ -49,8 +48,8 @@ const uint8_t* behindData(TBLOCK rest, uint8_t close) {
 // Drops quote marks and inline data from a text, in place.
 class TextRewriter {
  public:
-  TextRewriter(TBLOCK text, TTEXTCONTEXT& context)
-      : context_(context), begin_(text.begin()), end_(text.end()), out_(writable(begin_)), kept_(begin_) {}
+  TextRewriter(WBLOCK text, TTEXTCONTEXT& context)
+      : context_(context), text_(text), begin_(text.ptr), end_(text.end()), out_(text.ptr), kept_(begin_) {}
 
   TBLOCK run();
 
@@ -75,6 +74,7 @@ class TextRewriter {
   }
 
   TTEXTCONTEXT& context_;
+  const WBLOCK text_;
   const uint8_t *const begin_, *const end_;
   uint8_t* out_;         // end of what has been written
   const uint8_t* kept_;  // from here on the text read so far stays, but has still to be moved
@@ -94,7 +94,7 @@ TBLOCK TextRewriter::run() {
         ++p;
         continue;
       case 0xA0:
-        if (!isFirst(p) && (p == kept_ ? out_ : p)[-1] < 0x80) *writable(p) = ' ';
+        if (!isFirst(p) && (p == kept_ ? out_ : p)[-1] < 0x80) *text_.at(p) = ' ';
         ++p;
         continue;
       case '>':
@@ -178,27 +178,31 @@ void TTEXTCONTEXT::clear() {
   dico = nullptr;
 }
 
-TLINKITEM* TTEXTCONTEXT::addUrl(TBLOCK url, TBLOCK before) {
+TLINKITEM* TTEXTCONTEXT::addUrl(WBLOCK url, TBLOCK before) {
   unsubs.add(url, before);
   if (url.empty()) return nullptr;
 
-  while (!url.empty() && "\"<=>"sv.find(static_cast<char>(url.back())) != std::string_view::npos) --url.len;
-  uint8_t *const first = writable(url.begin()), *const last = writable(url.end());
-  std::fill(std::remove_if(first, last, [](uint8_t c) { return c <= ' '; }), last, ' ');
+  while (!url.empty() && "\"<=>"sv.find(static_cast<char>(url[url.len - 1])) != std::string_view::npos)
+    --url.len;
+  std::fill(std::remove_if(url.begin(), url.end(), [](uint8_t c) { return c <= ' '; }), url.end(), ' ');
   url = DecodeUrl(url, urlDecodeCount, false);
   return links.add(url, {}, &nestedUrls);
 }
 
 uint32_t QxTextParse(TBLOCK text, TTEXTCONTEXT& context, TQXDICO* dico) {
+  return ParseText(asWritable(text), context, dico);
+}
+
+uint32_t ParseText(WBLOCK text, TTEXTCONTEXT& context, TQXDICO* dico) {
   context.dico = dico;
   context.links.dico = &dico->index();
   if (text.empty()) return 0;
   context.tagCount = 0;
   context.text = TextRewriter(text, context).run();
 
-  TBLOCK rest = context.text;
+  WBLOCK rest = text.at(context.text);
   const uint8_t* behindLast = rest.begin();
-  for (TBLOCK url; !(url = TBLOCKURL::FindUrl(rest, context.links.dico)).empty(); behindLast = url.end())
+  for (WBLOCK url; !(url = TBLOCKURL::FindUrl(rest, context.links.dico)).empty(); behindLast = url.end())
     context.addUrl(url, TBLOCK::between(behindLast, url.begin()));
   return context.text.len;
 }

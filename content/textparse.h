@@ -19,9 +19,11 @@ struct TTEXTCONTEXT {
   TQXDICO* dico = nullptr;
 
   void clear();
-  TLINKITEM* addUrl(TBLOCK url, TBLOCK before);
+  TLINKITEM* addUrl(WBLOCK url, TBLOCK before);
 };
 
 // Collects the URLs of a text and rewrites it in place (inline images become "!%IMG%!", data "!%DATA%!");
 // returns its new length.
+uint32_t ParseText(WBLOCK text, TTEXTCONTEXT& context, TQXDICO* dico);
+// The same for hosts: the text must be writable.
 OSTREL_EXPORT uint32_t QxTextParse(TBLOCK text, TTEXTCONTEXT& context, TQXDICO* dico);

@@ -6,6 +6,7 @@
 #include "core/str.h"
 #include "core/tblock.h"
 #include "core/tblockvect.h"
+#include "core/wblock.h"
 #include "dictionary/tqxdico.h"
 
 enum UrlProtocol : uint32_t {
@@ -54,7 +55,7 @@ struct TBLOCKURL {
 
   // The next URL in running text, which moves behind it; empty, text used up, when there is none. A host
   // written in pieces is repaired in place.
-  static TBLOCK FindUrl(TBLOCK& text, const HSTUFF* dico);
+  static WBLOCK FindUrl(WBLOCK& text, const HSTUFF* dico);
   // The next URL nested in a URL, decoded into `out`; its offset, or -1.
   static int32_t GetSubUrl(TBLOCK& url, STR& out, const HSTUFF* dico);
   static int32_t GetSubBase64Url(TBLOCK& url, STR& out, const HSTUFF* dico);

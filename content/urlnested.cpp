@@ -27,7 +27,7 @@ struct MayBeDot {
 
 void decodeUrl(STR& url) {
   int32_t obfuscations = 0;
-  const TBLOCK decoded = DecodeUrl(url.block(), obfuscations, true);
+  const TBLOCK decoded = DecodeUrl(writable(url), obfuscations, true);
   url.erase(0, static_cast<size_t>(decoded.ptr - url.block().ptr));
   url.resize(decoded.len);
 }

@@ -6,7 +6,6 @@
 #include "content/url.h"
 #include "core/compare.h"
 #include "core/runs.h"
-#include "core/writable.h"
 
 namespace {
 
@@ -56,11 +55,11 @@ TBLOCK lastLabel(TBLOCK host) {
 }
 
 // Moves the bytes of some classes together and blanks the room that is left; returns those bytes.
-TBLOCK keepOnly(TBLOCK text, uint32_t classes) {
-  uint8_t *const first = writable(text.begin()), *const last = writable(text.end());
-  uint8_t* const end = std::remove_if(first, last, [&](uint8_t c) { return !(BitChars[c] & classes); });
-  std::fill(end, last, ' ');
-  return TBLOCK::between(first, end);
+TBLOCK keepOnly(WBLOCK text, uint32_t classes) {
+  uint8_t* const end =
+      std::remove_if(text.begin(), text.end(), [&](uint8_t c) { return !(BitChars[c] & classes); });
+  std::fill(end, text.end(), ' ');
+  return TBLOCK::between(text.ptr, end);
 }
 
 // Whether the text before a top-level domain can be a host, but no number or dash.
@@ -78,22 +77,23 @@ bool endsUser(TBLOCK text) {
 }
 
 // Joins the pieces of a URL where they stand: "www . shop . com /a" becomes "www.shop.com/a".
-TBLOCK joinUrl(TBLOCK url, const uint8_t* hostEnd) {
-  TBLOCK host = keepOnly(TBLOCK::between(url.ptr, hostEnd), bitEmail | bitUrl | bitAccent);
+TBLOCK joinUrl(WBLOCK url, const uint8_t* hostEnd) {
+  TBLOCK host = keepOnly(url.at(TBLOCK::between(url.ptr, hostEnd)), bitEmail | bitUrl | bitAccent);
   TBLOCKURL::ParseBlockUrlProtocol(host);
   if (const int64_t sign = host.find('@'); sign >= 0) {
     const auto length = static_cast<uint32_t>(sign);
-    keepOnly(host.first(length), bitEmail | bitAccent);
+    keepOnly(url.at(host.first(length)), bitEmail | bitAccent);
     host.advance(length + 1);
   }
-  keepOnly(host, kDomainClasses);
+  keepOnly(url.at(host), kDomainClasses);
   return keepOnly(url, bitEmail | bitUrl | bitAccent);
 }
 
 class UrlSearch {
  public:
-  UrlSearch(TBLOCK text, const HSTUFF* dico)
-      : begin_(text.begin()),
+  UrlSearch(WBLOCK text, const HSTUFF* dico)
+      : text_(text),
+        begin_(text.begin()),
         at_(text.begin()),
         end_(text.end()),
         dico_(dico),
@@ -139,6 +139,7 @@ class UrlSearch {
     return decodings_ < kMaxDecodings;
   }
 
+  const WBLOCK text_;
   const uint8_t* const begin_;
   const uint8_t* at_;
   const uint8_t* const end_;
@@ -172,7 +173,7 @@ TBLOCK UrlSearch::explicitUrl() {
   if (escaped) {  // its dots, perhaps
     decoded = head.view();
     int32_t obfuscations = 0;
-    head = DecodeUrl(toBlock(decoded), obfuscations, false);
+    head = DecodeUrl(writable(decoded), obfuscations, false);
   }
   TBLOCKURL url;
   url.parseUrl(head, dico_);
@@ -310,14 +311,14 @@ TBLOCK UrlSearch::bareHost() {
   }
   const TBLOCK found = TBLOCK::between(start, path.empty() ? tld.end : withoutPunctuation(path).end());
   at_ = found.end();
-  return joinUrl(found, tld.end);
+  return joinUrl(text_.at(found), tld.end);
 }
 
 }  // namespace
 
-TBLOCK TBLOCKURL::FindUrl(TBLOCK& text, const HSTUFF* dico) {
+WBLOCK TBLOCKURL::FindUrl(WBLOCK& text, const HSTUFF* dico) {
   UrlSearch search(text, dico);
-  const TBLOCK url = search.next();
-  text = search.rest();
+  const WBLOCK url = text.at(search.next());
+  text = text.at(search.rest());
   return url;
 }

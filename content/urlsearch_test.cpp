@@ -11,8 +11,8 @@ std::vector<std::string> found(std::string_view given, std::string* rewritten = 
   static const auto dictionary = testDictionary("[$Tld]\ncom\nnet\nuk\nco.uk\n[$Tld2]\ncom\n");
   std::string text(given);
   std::vector<std::string> urls;
-  TBLOCK rest = toBlock(text);
-  for (TBLOCK url; !(url = TBLOCKURL::FindUrl(rest, dictionary.get())).empty();)
+  WBLOCK rest = writable(text);
+  for (WBLOCK url; !(url = TBLOCKURL::FindUrl(rest, dictionary.get())).empty();)
     urls.emplace_back(url.view());
   EXPECT_TRUE(rest.empty());
   if (rewritten) *rewritten = text;

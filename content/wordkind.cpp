@@ -7,7 +7,6 @@
 #include "content/url.h"
 #include "core/runs.h"
 #include "core/words.h"
-#include "core/writable.h"
 #include "regex/regex.h"
 
 namespace {
@@ -97,15 +96,15 @@ bool mayHoldMoney(TBLOCK line) {
 }
 
 // Writes a short mark over large amounts of money, whose digits differ from mail to mail.
-void replaceMoney(TBLOCK line, const REGEXPOOL* pool) {
+void replaceMoney(WBLOCK line, const REGEXPOOL* pool) {
   constexpr std::string_view mark = " %%0%%";
   const REGEX money(REGEXPOOL::_SUBST_MONEY_2, pool);
   REGEXDETAILS match;
   while (money.matchWithDetails(line, match)) {
-    const TBLOCK amount = match.get(0, line);
+    const WBLOCK amount = line.at(match.get(0, line));
     const std::string_view written = mark.substr(0, amount.len);
-    std::fill(std::ranges::copy(written, writable(amount.begin())).out, writable(amount.end()), ' ');
-    line = TBLOCK::between(amount.end(), line.end());
+    std::fill(std::ranges::copy(written, amount.begin()).out, amount.end(), ' ');
+    line = WBLOCK::between(amount.end(), line.end());
   }
 }
 
@@ -266,13 +265,13 @@ void ParseBlockWords(TBLOCK& text, TBLOCKVECT& words, TBLOCKVECT* mails, const T
   if (!list.isFull()) ParseMergedWords(words, 1);
 }
 
-void ParseLinesWords(TBLOCKVECT& lines, TBLOCKVECT& words, STR& shape, TBLOCKVECT* mails,
+void ParseLinesWords(WBLOCK text, const TBLOCKVECT& lines, TBLOCKVECT& words, STR& shape, TBLOCKVECT* mails,
                      const TBLOCKVECT* exclude, const REGEXPOOL* pool, const HSTUFF* dico) {
   WordList list(words, mails, exclude);
   shape.clear();
   for (TBLOCK line : lines) {
     if (list.isFull()) break;
-    if (mayHoldMoney(line)) replaceMoney(line, pool);
+    if (mayHoldMoney(line)) replaceMoney(text.at(line), pool);
     LineWords found;
     WordRuns runs;
     while (!list.isFull()) {

@@ -55,7 +55,7 @@ void ParseMergedWords(TBLOCKVECT& words, uint32_t minLower);
 // aren't in `exclude` (may be null).
 void ParseBlockWords(TBLOCK& text, TBLOCKVECT& words, TBLOCKVECT* mails, const TBLOCKVECT* exclude,
                      const HSTUFF* dico);
-// The same for lines. Replaces large amounts of money in them by "%%0%%"; shape: one character a line that
-// tells the number of its words, or of what else it consists.
-void ParseLinesWords(TBLOCKVECT& lines, TBLOCKVECT& words, STR& shape, TBLOCKVECT* mails,
+// The same for lines of a text. Replaces large amounts of money in them by "%%0%%"; shape: one character a
+// line that tells the number of its words, or of what else it consists.
+void ParseLinesWords(WBLOCK text, const TBLOCKVECT& lines, TBLOCKVECT& words, STR& shape, TBLOCKVECT* mails,
                      const TBLOCKVECT* exclude, const REGEXPOOL* pool, const HSTUFF* dico);

@@ -67,7 +67,7 @@ class Words : public testing::Test {
     TBLOCKVECT lines(toBlock(text_), false, true);
     words.empty();
     STR shape = "old";
-    ParseLinesWords(lines, words, shape, &mails, nullptr, nullptr, dictionary.get());
+    ParseLinesWords(writable(text_), lines, words, shape, &mails, nullptr, nullptr, dictionary.get());
     return shape;
   }
 
@@ -97,7 +97,8 @@ TEST_F(Words, AreClassified) {
 
 TEST_F(Words, WrittenAsOneAreCut) {
   const std::string tooLong = "BuyNow" + std::string(45, 'x');
-  for (const char* word : {"BuyNowCheap", "USAToday", "e.MailBox", "x", tooLong.c_str()}) words.append(toBlock(word));
+  for (const char* word : {"BuyNowCheap", "USAToday", "e.MailBox", "x", tooLong.c_str()})
+    words.append(toBlock(word));
   ParseMergedWords(words, 1);
   EXPECT_THAT(texts(words),
               ElementsAre("BuyNowCheap", "USAToday", "e.MailBox", "x", tooLong, "/", "Buy", "Now", "Cheap"));
@@ -129,12 +130,12 @@ TEST_F(Words, OfLinesGiveTheirShape) {
   EXPECT_THAT(texts(mails), ElementsAre("xy@ab.com"));
 
   const std::pair<size_t, char> wordsAndShapes[] = {{5, '5'},  {6, 'A'},  {9, 'A'},  {10, 'B'},
-                                                 {19, 'B'}, {20, 'C'}, {29, 'C'}, {30, 'D'}};
-  for (const auto& [n, shape] : wordsAndShapes) EXPECT_EQ(parseLines(repeated("a ", 2 * n)), STR(1, shape)) << n;
+                                                    {19, 'B'}, {20, 'C'}, {29, 'C'}, {30, 'D'}};
+  for (const auto& [n, shape] : wordsAndShapes)
+    EXPECT_EQ(parseLines(repeated("a ", 2 * n)), STR(1, shape)) << n;
 
   EXPECT_EQ(parseLines("GoWest C:\\ab-cd"), "1");
-  EXPECT_THAT(texts(words),
-              ElementsAre("GoWest", "C:\\ab-cd", "/", "C:\\ab", "cd", "/", "Go", "West"));
+  EXPECT_THAT(texts(words), ElementsAre("GoWest", "C:\\ab-cd", "/", "C:\\ab", "cd", "/", "Go", "West"));
 }
 
 // Takes minutes when each word looks at all that follows it. These markers don't count as words.

@@ -6,8 +6,6 @@
 #include <span>
 #include <string_view>
 
-#include "core/writable.h"
-
 using namespace std::literals;
 
 namespace {
@@ -94,18 +92,17 @@ void GetBlockCharAdn(TBLOCK block, STR& counts, STR& presence) {
   }
 }
 
-void CheckForgedChars(TBLOCK text) {
+void CheckForgedChars(WBLOCK text) {
   constexpr auto isLetter = [](uint8_t c) { return (BitChars[c] & bitAlpha) != 0; };
   constexpr auto marks = chartab::classes<uint8_t>({{1, {'!', ':', ';', '\\', '<', '|'}}});
-  const uint8_t* const end = text.end();
+  uint8_t* const end = text.end();
   const uint8_t* behindForged = text.begin();
-  for (const uint8_t* p = text.begin();
-       (p = std::find_if(p, end, [&](uint8_t c) { return marks[c]; })) != end;) {
+  for (uint8_t* p = text.begin(); (p = std::find_if(p, end, [&](uint8_t c) { return marks[c]; })) != end;) {
     if (*p == '!') {
-      if (p != behindForged && p + 1 != end && isLetter(p[-1]) && isLetter(p[1])) *writable(p) = '|';
+      if (p != behindForged && p + 1 != end && isLetter(p[-1]) && isLetter(p[1])) *p = '|';
       ++p;
     } else if (const ForgedLetter* const forged = findForgedLetter(TBLOCK::between(p, end))) {
-      std::ranges::copy(forged->letter, writable(p));
+      std::ranges::copy(forged->letter, p);
       behindForged = p += forged->shape.size();
     } else {
       ++p;

@@ -11,4 +11,4 @@ bool SameLetterCount(const TBLOCKVECT& words, int minDistinct, uint32_t minLen);
 char GetCountChar(uint32_t n);
 // For each byte value its count letter, and whether it occurs (256 characters each).
 void GetBlockCharAdn(TBLOCK block, STR& counts, STR& presence);
-void CheckForgedChars(TBLOCK text);  // writes the text's bytes
+void CheckForgedChars(WBLOCK text);

@@ -68,7 +68,7 @@ TEST(CheckForgedChars, RestoresLetters) {
                {"", ""}};
   for (const auto& c : cases) {
     std::string text = c.text;
-    CheckForgedChars(toBlock(text));
+    CheckForgedChars(writable(text));
     for (char& x : text)
       if (x == '\xAF') x = '~';
     EXPECT_EQ(text, c.restored);

@@ -112,7 +112,8 @@ void addImageSize(const BLOCKPART& image, AttachmentFacts& attachments) {
 // The links and the shape of a page that is attached; `page` is empty.
 void readAttachedHtml(const TQXMSG& message, BLOCKPART& part, THTMLCONTEXT& page,
                       AttachmentFacts& attachments) {
-  QxHtmlParse(part.decodeContent(), page, &message.dico, &part.charset);
+  const WBLOCK html = part.writableContent();
+  ParseHtml(html, {{HtmlDocument{html, &part.charset}}}, page, &message.dico);
   for (const TLINKITEM& link : page.links) attachments.attachUrl.append(link.url.url);
   HtmlPatterns patterns;
   page.writePatterns(patterns);

@@ -6,7 +6,8 @@
 
 // Counts the characters of body and Subject by script, with what the charsets of the body's part found when
 // it was decoded.
-void countCharZones(const TQXMSG& message, HeaderFacts& header, BodyFacts& body) {
+void countCharZones(TQXMSG& message) {
+  BodyFacts& body = message.body;
   const auto take = [&](TCharset charset) {
     if (charset.name.empty() && charset.family == csUnknown) return;
     charset.addZoneCounts(body.textCharset);
@@ -21,6 +22,6 @@ void countCharZones(const TQXMSG& message, HeaderFacts& header, BodyFacts& body)
   }
   body.highCharCount =
       std::max(HighCharCount(message.textContext.text), HighCharCount(message.htmlContext.text));
-  body.textCharset.zoneUpdate(asWritable(body.content));
-  header.subjectCharset.zoneUpdate(header.writableSubject());
+  body.textCharset.zoneUpdate(writableText(message));
+  message.header.subjectCharset.zoneUpdate(message.header.writableSubject());
 }

@@ -17,7 +17,7 @@ void appendJoined(const TBLOCKVECT& list, STR& out) {
 void parseAttachedLinks(const TQXMSG& message, AttachmentFacts& attachments, LinkFacts& links) {
   attachments.links.dico = &message.dico.index();
   for (const STR& text : attachments.attachUrl) {
-    TBLOCK url = attachments.linkTexts.append(text).block();  // a copy, since adding decodes it in place
+    WBLOCK url = writable(attachments.linkTexts.append(text));  // a copy, since adding decodes it in place
     attachments.links.add(url, toBlock("HttpAttach"), nullptr);
   }
   for (const TLINKITEM& link : attachments.links)

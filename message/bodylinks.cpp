@@ -21,8 +21,8 @@ void collectLinks(TQXMSG& message) {
 
   // Finding and adding links decodes them in place, so not those of the Subject itself.
   message.links.subject = STR(message.header.hdrSubject);
-  TBLOCK rest = message.links.subject.block();
-  for (TBLOCK url; url = TBLOCKURL::FindUrl(rest, &message.dico.index()), !url.empty();)
+  WBLOCK rest = writable(message.links.subject);
+  for (WBLOCK url; url = TBLOCKURL::FindUrl(rest, &message.dico.index()), !url.empty();)
     message.links.linksInUse->add(url, toBlock("HttpInSubject"), nullptr);
 
   for (uint32_t i = 0; i < message.links.linksInUse->count(); ++i) {

@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "core/runs.h"
-#include "core/writable.h"
 #include "message/stages.h"
 
 namespace {
@@ -12,11 +11,6 @@ namespace {
 constexpr uint32_t kHtmlTags = 5;  // that make a plain text HTML
 constexpr int kSeparators = 11;    // examined in each search for answers or trailers
 constexpr int kTrailerLines = 8;   // of one that is cut off, at most
-
-// Undoes what an interpreter did to a text.
-void restore(TBLOCK text, const STR& original) {
-  std::ranges::copy(original, writable(text.ptr));
-}
 
 // Moves to the next run of dashes; false without one.
 bool findDashes(TBLOCK& text, std::string_view dashes) {
@@ -72,6 +66,12 @@ void cutTrailer(const TQXMSG& message, TBLOCK& text) {
 
 }  // namespace
 
+WBLOCK writableText(TQXMSG& message) {
+  if (message.body.isHtml) return message.htmlContext.writableText().at(message.body.content);
+  BLOCKPART* const part = message.msg.textPart ? message.msg.textPart : message.msg.htmlPart;
+  return part ? part->writableContent().at(message.body.content) : WBLOCK{};
+}
+
 void readBodyText(TQXMSG& message) {
   BLOCKMSG& msg = message.msg;
   BodyFacts& body = message.body;
@@ -80,26 +80,26 @@ void readBodyText(TQXMSG& message) {
   TQXDICO& dico = message.dico;
   body.content = {};
   body.isHtml = false;
-  if (TBLOCK text = msg.getTextBlock().trimmed(); !text.empty()) {
-    const STR original = msg.htmlPart ? STR() : STR(text);
-    QxTextParse(text, plain, &dico);
+  if (const TBLOCK shown = msg.getTextBlock().trimmed(); !shown.empty()) {
+    const WBLOCK text = msg.textPart->writableContent().at(shown);
+    const STR original = msg.htmlPart ? STR() : STR(shown);
+    ParseText(text, plain, &dico);
     body.content = plain.text.trimmed();
     if (!msg.htmlPart && plain.beginsWithTag && plain.tagCount >= kHtmlTags) {
-      restore(text, original);
+      std::ranges::copy(original, text.ptr);  // as it was
       msg.htmlPart = std::exchange(msg.textPart, nullptr);
       plain.clear();
     }
   }
 
-  if (TBLOCK source = msg.getHtmlBlock(); !source.empty()) {
-    QxHtmlParse(msg.htmlDocuments(source), html, &dico);
+  if (const TBLOCK source = msg.getHtmlBlock(); !source.empty()) {
+    ParseHtml(msg.htmlPart->writableContent(), msg.htmlDocuments(source), html, &dico);
     const TBLOCK shown = html.text.leftTrimmed();
     // A page without anything to see is none.
     body.isHtml = !shown.empty() || html.images.count() || body.content.empty();
     if (body.isHtml) body.content = shown;
   }
-  std::transform(body.content.begin(), body.content.end(), writable(body.content.ptr),
-                 [](uint8_t c) { return TBLOCK::AlphaConvTable[c]; });
+  for (uint8_t& c : writableText(message)) c = TBLOCK::AlphaConvTable[c];
   listAnswers(dico.index(), body);
   cutTrailer(message, body.content);
 }

@@ -106,7 +106,7 @@ TEST_F(Fields, Links) {
   std::string texts[] = {"HTTP://a.example/p?q", "www.b.example", "https://c.example/", "mailto:d@e.example"};
   const char* labels[] = {"Here", "here", "there", "x"};
   for (int i = 0; i < 4; ++i) {
-    TBLOCK url = toBlock(texts[i]);
+    WBLOCK url = writable(texts[i]);
     textContext.links.add(url, toBlock(labels[i]), nullptr);
   }
   EXPECT_THAT(field("Url"), ElementsAre("HTTP://a.example/p?q", "www.b.example", "https://c.example/",

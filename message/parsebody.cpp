@@ -26,7 +26,7 @@ void TQXMSG::parseBody() {
   GetBlockCharAdn(body.content, body.charCounts, body.adnCharCounts);
   noteOuterLines(body);
   parseBodyTokens(body);
-  countCharZones(*this, header, body);
+  countCharZones(*this);
   if (!header.headerSpamCause.isEmpty())
     defineRegexFieldsFromSpamCause(host, shapes.hdr, regexField("Hdr"), header.headerSpamCause.back().block(),
                                    toBlock("Hdr"));

@@ -39,8 +39,9 @@ void addCharsetToHdr(const TQXMSG& message, STR& hdr);  // headershape.cpp; when
 
 // --- Body ---
 
-void readBodyText(TQXMSG& message);  // bodytext.cpp; interpreters rewrite the parts
-void collectLinks(TQXMSG& message);  // bodylinks.cpp
+void readBodyText(TQXMSG& message);    // bodytext.cpp; interpreters rewrite the parts
+WBLOCK writableText(TQXMSG& message);  // the text of the body, until parseWords copies it
+void collectLinks(TQXMSG& message);    // bodylinks.cpp
 void listContacts(const TQXMSG& message, HostFacts& host, MailboxFacts& mailboxes, BodyFacts& body,
                   LinkFacts& links);
 TBLOCK extractUrlTld(const HSTUFF& dico, TBLOCK text);  // urls.cpp
@@ -50,7 +51,7 @@ void parseLines(BodyFacts& body);  // bodylines.cpp
 void removeFooters(const TQXMSG& message, BodyFacts& body);
 void noteOuterLines(BodyFacts& body);
 void parseBodyTokens(BodyFacts& body);
-void countCharZones(const TQXMSG& message, HeaderFacts& header, BodyFacts& body);  // bodycharsets.cpp
+void countCharZones(TQXMSG& message);  // bodycharsets.cpp
 
 void parseAttachments(const TQXMSG& message, AttachmentFacts& attachments);  // attachments.cpp
 bool hasEmptyBody(const TQXMSG& message);

@@ -73,8 +73,8 @@ void parseWords(const TQXMSG& message, BodyFacts& body, MailboxFacts& mailboxes)
   ParseBlockWords(subject, body.subjectWords, &mailboxes.emails, &message.host.smtpTo, &message.dico.index());
   ParseBlockWords(name, body.aliasWords, &mailboxes.emails, &message.host.smtpTo, &message.dico.index());
   copyText(body);
-  ParseLinesWords(body.lines, body.words, body.lineWords, &mailboxes.emails, &message.host.smtpTo,
-                  message.pool, &message.dico.index());
+  ParseLinesWords(writable(body.marked), body.lines, body.words, body.lineWords, &mailboxes.emails,
+                  &message.host.smtpTo, message.pool, &message.dico.index());
 
   if (const uint32_t count = body.words.count(); count > kBodyWords) {
     const uint32_t first = kBodyWords / 2 + 1;

@@ -165,8 +165,7 @@ void FieldParams::decode(const Param& param, TCharset& charset) {
   const uint32_t start = decoded_.length();
   decoded_.add(text);
   int32_t obfuscations = 0;
-  WBLOCK value = decoded_.writable();
-  value = value.at(DecodeUrl(value.from(start), obfuscations, true));
+  WBLOCK value = DecodeUrl(decoded_.writable().from(start), obfuscations, true);
   charset.decode(value, value);
   if (!value.empty()) std::memmove(decoded_.data() + start, value.ptr, value.len);
   decoded_.removeEnd(decoded_.length() - start - value.len);
