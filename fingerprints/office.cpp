@@ -127,8 +127,10 @@ class OfficeDescription {
       out_ += defect;
     } else {
       if (const char* finding = firstOf(kPackageFindings, package.flags)) out_ += finding;
-      for (ooxml_embedded_ole_s& ole : package.embeddedOles)
-        if (ole.compound) ole.chosen ? describe(*ole.compound) : describeCode(*ole.compound, true);
+      for (ooxml_embedded_ole_s& ole : package.embeddedOles) {
+        if (ole.compound && ole.chosen) describe(*ole.compound);
+        if (ole.compound && !ole.chosen) describeCode(*ole.compound, true);
+      }
       addCount(":E", package.embeddedFiles.size());
       if (!package.vulnerabilities.empty()) out_ += ":VULN";
     }
@@ -138,8 +140,8 @@ class OfficeDescription {
   // What runs or is fetched when a document is opened, and the programs and objects in it when nothing else
   // has told them. That counts in damaged documents, too, and in those inside others: offices open them.
   void describeCode(compound_document_s& document, bool withFiles) {
-    if (withFiles) describePrograms(document.embeddedFiles);
-    describePrograms(document.furtherFiles);
+    if (withFiles) describeFiles(document.embeddedFiles, true);
+    describeFiles(document.furtherFiles, true);
     if (document.flags.has(CompoundFlag::excel40MacroSheetFound)) out_ += ":MSHEETS";
     for (vba_project_s& project : document.vbaProjects)
       for (code_module_s& module : project.modules) describeMacro(module);
@@ -178,11 +180,13 @@ class OfficeDescription {
   }
 
  private:
-  void describePrograms(const std::vector<compound_embedded_file_s>& files) {
+  void describeFiles(const std::vector<compound_embedded_file_s>& files, bool onlyPrograms) {
     for (const compound_embedded_file_s& file : files) {
       const std::string_view token = tokenOf(file);
-      for (const char* program : {":LNK", ":MZ", ":JS", ":VBS"})
-        if (token == program) out_ += token;
+      if (token == ":LNK" || token == ":MZ" || token == ":JS" || token == ":VBS")
+        out_ += token;
+      else if (!onlyPrograms)
+        addToken(token);
     }
   }
   static bool isRemote(const ooxml_uri_s& uri) {
@@ -206,7 +210,7 @@ class OfficeDescription {
       if (summary->charCount != -1) out_ += std::to_string(summary->charCount);
     }
     if (document.encryption) out_ += ":CRYPT";
-    for (const compound_embedded_file_s& file : document.embeddedFiles) addToken(tokenOf(file));
+    describeFiles(document.embeddedFiles, false);
     if (!document.vulnerabilities.empty()) out_ += ":VULN";
     addCount(":N", document.nestedFiles.size());
     if (document.workbook) addCount(":F", document.workbook->formulas.size());
