@@ -37,6 +37,15 @@ inline std::optional<CssNumber> cutCssNumber(TBLOCK& text) {
     }
   }
   if (!hasDigits) return std::nullopt;
+  if (rest.len > 1 && (rest[0] | 0x20) == 'e' && BitChars[rest[1]] & (bitDigit | bitSign)) {
+    TBLOCK power = rest.from(1);
+    const bool isSmall = power.front() == '-';
+    if (BitChars[power.front()] & bitSign) power.advance(1);
+    const TBLOCK digits = cutBefore(power, [](uint8_t c) { return !(BitChars[c] & bitDigit); });
+    if (!digits.empty()) rest = power;
+    for (int32_t n = std::min(TBLOCK::BlockToInt(digits), 12); n > 0; --n)
+      value = isSmall ? value / 10 : std::min(value * 10, limit);
+  }
   TBLOCK behind = rest;
   const TBLOCK name = cutBefore(behind, [](uint8_t c) { return !(BitChars[c] & bitAlpha) && c != '%'; });
   text = behind;

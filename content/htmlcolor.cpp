@@ -240,13 +240,15 @@ int32_t parseCssFunction(TBLOCK name, TBLOCK arguments) {
     const auto number = cutCssNumber(arguments);
     if (!number) break;
     const bool isShare = count == 3 || number->hasUnit("%");
+    if (isHsl && count && !isShare && arguments.find(',') >= 0) return -1;
     values[count] = isShare ? std::clamp(number->share(), 0, 1000) : number->thousandths / 1000;
     if (count < 3 && !isHsl)
       values[count] = std::clamp(isShare ? values[count] * 255 / 1000 : values[count], 0, 255);
     else if (count && !isShare)
       values[count] = std::clamp(values[count], 0, 100) * 10;
   }
-  if (count < 3) return -1;
+  arguments = arguments.trimmed();
+  if (count < 3 || arguments.len > 1 || (!arguments.empty() && arguments.front() != ')')) return -1;
   const int32_t color =
       isHsl ? hslColor(values[0], values[1], values[2]) : rgb(values[0], values[1], values[2]);
   return withTransparency(color, values[3]);

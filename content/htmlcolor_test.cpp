@@ -38,7 +38,7 @@ TEST(HtmlColor, ParsesStyles) {
       {"rgb(300, -1, 50%)", 0xFF007F, 0},
       {"RGBA(1 2 3 / 25%)", 0x010203, 75},
       {"hsl(120,100%,50%)", 0x00FF00, 0},
-      {"hsla(-60 100 75, .5)", 0xFF7FFF, 50},
+      {"hsla(-60 100 75 / .5)", 0xFF7FFF, 50},
       {"#fff", 0xFFFFFF, 0},
       {"#1238", 0x112233, 47},
       {"#fefefe01", 0xFEFEFE, 100},

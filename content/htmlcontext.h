@@ -78,7 +78,7 @@ struct HtmlPatterns {
 struct HtmlLook {
   TBLOCKURL base;
   WBLOCK baseText;  // of `base`
-  bool hasDoctype = false;
+  bool isOldPage = true;  // by its DOCTYPE: browsers are lenient then
   int32_t textColor = 0, linkColor = 0x0000FF;
   int16_t textFontSize = 16;  // of the last visible text
 };

@@ -240,7 +240,8 @@ std::optional<uint32_t> shownAs(uint32_t c, uint32_t last, RunKind kind, bool ke
   return c;
 }
 
-// Decodes a run in place: references, blanks and the charset. A reference to `quote` stays as it is written.
+// Decodes a run in place: references, blanks and the charset. A reference to `quote` stays as it is written,
+// but in names.
 TBLOCK DecodeHtmlRun(WBLOCK run, TCharset& charset, bool keepLines, RunKind kind = RunKind::text,
                      uint8_t quote = 0, bool hasMarks = false) {
   uint8_t* out = run.ptr;
@@ -267,7 +268,7 @@ TBLOCK DecodeHtmlRun(WBLOCK run, TCharset& charset, bool keepLines, RunKind kind
     uint32_t c = byte;
     if (byte == '&') {
       c = DecodeEntity(next, quote);
-      if (quote && c == quote) {
+      if (quote && c == quote && kind != RunKind::name) {
         c = '&';
         next = rest.from(1);
       }

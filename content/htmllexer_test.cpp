@@ -182,8 +182,8 @@ std::string decodeTag(std::string text) {
 }
 
 TEST(HtmlDecoding, DecodesQuotedValues) {
-  EXPECT_EQ(decodeTag("<a title=\"x &quot;y&quot;\"  href='a&amp;b' id=&amp;>"),
-            "<a title=\"x &quot;y&quot;\"  href='a&b' id=&amp;>");
+  EXPECT_EQ(decodeTag("<a title=\"x &quot;y&quot;\"  href='a&amp;b' id=&amp; style=\"a:&quot;;\">"),
+            "<a title=\"x &quot;y&quot;\"  href='a&b' id=&amp; style=\"a:\";\">");
   EXPECT_EQ(decodeTag("<a href=a&amp;b>"), "<a href=a&amp;b>");
   // What nobody sees makes another name or style.
   EXPECT_EQ(decodeTag("<p title='V\0i' class='V\0i' style='di&shy;v'>"s),

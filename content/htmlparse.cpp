@@ -9,6 +9,13 @@ namespace {
 
 constexpr uint32_t kLongestRule = 6;  // what an HR writes: four dashes and a line end
 constexpr int kLittleText = 200;      // letters
+// Whether a comment is a DOCTYPE of pages that keep to today's standards.
+bool isDoctypeOfToday(TBLOCK comment) {
+  if (!TBLOCK::IsBlockPrefixedByStr(comment, "<!doctype html")) return false;
+  const auto has = [=](const char* part) { return TBLOCK::BlockContainsStr(comment, part); };
+  return !has("public") || has("xhtml 1") || (has("html 4.01") && has("http"));
+}
+
 // What a tag has told of its document.
 constexpr uint32_t kDocumentFlags = hcfHtmlOpened | hcfHtmlClosed | hcfBodyOpened | hcfBodyClosed;
 
@@ -116,6 +123,9 @@ void THTMLCONTEXT::beginDocument(const THITEM* first) {
   static_cast<HtmlLook&>(*this) = {};
   setFlag(kDocumentFlags | hcfWord | hcfInvisibleChars | hcfVoidText | hcfPreformatted, false);
   setFlag(hcfPendingLine, !text.empty());
+  const auto isBefore = [](const THITEM& item) { return item.kind == hikComment || item.flags & hifWhite; };
+  for (const THITEM* item = first; isBefore(*item) && isOldPage; ++item)
+    isOldPage = !isDoctypeOfToday(item->text);
   // These count for all of a document, wherever they stand.
   for (; first->kind != hikEnd; ++first)
     if (first->kind == hikStyle)
@@ -143,7 +153,6 @@ void THTMLCONTEXT::doItem(size_t first) {
         closeTag(item);
         break;
       case hikComment:
-        hasDoctype |= TBLOCK::IsBlockPrefixedByStr(item.text, "<!doctype");
         if (flags & hcfBodyOpened || !(flags & hcfHtmlOpened)) {
           const TBLOCK comment = commentText(item.text);
           if (!TBLOCK::BlockContainsStr(comment, "[if ") && !TBLOCK::BlockContainsStr(comment, "<xml>"))

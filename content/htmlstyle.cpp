@@ -7,6 +7,7 @@
 #include <string_view>
 
 #include "content/cssnumber.h"
+#include "core/byteset.h"
 #include "core/compare.h"
 
 using namespace std::literals;
@@ -17,9 +18,7 @@ constexpr int16_t FontSizes[] = {7, 10, 12, 14, 18, 24, 36};  // of the sizes 1 
 constexpr const char* FontSizeWords[] = {"xx-small", "x-small", "small",   "medium",
                                          "large",    "x-large", "xx-large"};
 constexpr int32_t kLargestFont = 72;
-constexpr int32_t kPageWidth = 1000;
-
-using Value = std::optional<int32_t>;  // none: a browser passes over the declaration
+constexpr int32_t kFarthest = 100'000'000;
 
 // The address in "url(...)"; false when the value has none.
 bool cutImageUrl(TBLOCK value, TBLOCK& url) {
@@ -47,11 +46,13 @@ void unwrap(TBLOCK& style) {
     style = style.first(style.len - 1).from(1);
 }
 
-// --- Values ---
+// --- Values: none for a declaration that browsers pass over, as some are but on old pages ---
 
-Value readColor(TBLOCK value) {
-  if (isAnyOf(value, {"inherit", "currentcolor", "unset"})) return kSameColor;
-  const int32_t color = ParseCssColor(value);
+using Value = std::optional<int32_t>;
+
+Value readColor(TBLOCK value, bool isOldPage) {
+  if (TBLOCK::BlockCompareStr(value, "currentcolor")) return kNoValue;
+  const int32_t color = isOldPage || !value.all(bitHexa) ? ParseCssColor(value) : -1;
   return color < 0 ? Value() : color;
 }
 
@@ -65,108 +66,195 @@ TBLOCK cutWord(TBLOCK& value) {
   });
 }
 
-// The colour among the words of a background.
-Value findColor(TBLOCK background) {
-  for (TBLOCK word; !(word = cutWord(background)).empty();)
-    if (const int32_t color = BitChars[word.front()] & bitDigit ? -1 : ParseCssColor(word); color >= 0)
-      return color;
-  return std::nullopt;
+bool isOfBackground(TBLOCK word) {
+  return !isAny(word.front(), bitAlpha) ||
+         isAnyOf(word,
+                 {"no-repeat", "repeat", "repeat-x", "repeat-y",   "space",       "round",       "scroll",
+                  "fixed",     "local",  "top",      "left",       "right",       "bottom",      "center",
+                  "auto",      "cover",  "contain",  "border-box", "padding-box", "content-box", "none"});
 }
 
-Value readLength(TBLOCK value) {
+struct Background {
+  int32_t color = kClearColor;
+  bool hasColor = false, isUnknown = false;
+};
+
+Background readBackground(TBLOCK value) {
+  Background background;
+  for (TBLOCK word; !(word = cutWord(value)).empty();) {
+    const int32_t color = isAny(word.front(), bitDigit) ? -1 : ParseCssColor(word);
+    if (color >= 0)
+      background = {color, true, background.isUnknown};
+    else
+      background.isUnknown |= !isOfBackground(word);
+  }
+  return background;
+}
+
+struct Unit {
+  std::string_view name;
+  int32_t size;  // in hundredths of a point
+};
+constexpr Unit kUnits[] = {{"px", 100},    {"pt", 100},   {"em", 1600}, {"%", 1000},  {"rem", 1600},
+                           {"vw", 1000},   {"vh", 1000},  {"in", 9600}, {"cm", 3780}, {"mm", 378},
+                           {"pc", 1600},   {"q", 94},     {"ex", 800},  {"ch", 800},  {"", 100},
+                           {"vmin", 1000}, {"vmax", 1000}};
+
+// In points.
+Value sizeOf(const CssNumber& number, bool isOldPage = false) {
+  if (number.unit.empty() && number.thousandths && !isOldPage) return std::nullopt;
+  const auto* const unit =
+      std::ranges::find_if(kUnits, [&](const Unit& u) { return number.hasUnit(u.name); });
+  if (unit == std::end(kUnits)) return std::nullopt;
+  const int64_t size =
+      (int64_t{number.thousandths} * unit->size + (number.thousandths < 0 ? -50'000 : 50'000)) / 100'000;
+  return number.thousandths > 0 && !size ? 1 : static_cast<int32_t>(std::min<int64_t>(size, kFarthest));
+}
+
+// The number that is all of a value, also in "calc(1px)".
+std::optional<CssNumber> readNumber(TBLOCK value) {
+  constexpr std::string_view function = "calc(";
+  if (!value.empty() && value.back() == ')' && TBLOCK::IsBlockPrefixedByStr(value, function.data()))
+    value = value.first(value.len - 1).from(function.size()).rightTrimmed();
   const auto number = cutCssNumber(value);
-  if (!number || !value.empty()) return std::nullopt;
-  const int32_t points = number->thousandths / 1000;
-  if (number->hasUnit("%") || number->hasUnit("vw")) return points * (kPageWidth / 100);
-  if (number->hasUnit("em") || number->hasUnit("rem")) return number->thousandths / 1000 * 16;
-  return number->thousandths > 0 && !points ? 1 : points;
+  return value.empty() ? number : std::nullopt;
+}
+
+Value readLength(TBLOCK value, bool isOldPage) {
+  if (const auto number = readNumber(value)) return sizeOf(*number, isOldPage);
+  const bool isKnown =
+      value.find('(') >= 0 || isAnyOf(value, {"auto", "none", "fit-content", "min-content", "max-content"});
+  return isKnown ? Value(kNoValue) : std::nullopt;
+}
+
+// Of a box. A share of an unknown height is none.
+Value readSize(TBLOCK value, bool isOldPage) {
+  const Value size = readLength(value, isOldPage);
+  return size && *size < 0 && *size != kNoValue ? Value() : size;
+}
+
+Value readHeight(TBLOCK value, bool isOldPage) {
+  return value.empty() || value.back() != '%' ? readSize(value, isOldPage) : kNoValue;
 }
 
 // What "1px 2px 3px 4px" says of a side, counted from the top on.
 template <uint32_t side>
-Value readSide(TBLOCK value) {
+Value readSide(TBLOCK value, bool isOldPage) {
+  if (!value.any(bitWhiteSpace)) return readLength(value, isOldPage);
   TBLOCK sides[4];
   uint32_t count = 0;
-  for (TBLOCK next; count < 4 && !(next = nextWord(value, bitWhiteSpace)).empty();) sides[count++] = next;
-  return count ? readLength(sides[side < count ? side : count == 1 ? 0 : side % 2]) : std::nullopt;
+  for (TBLOCK next; count < 4 && !(next = cutWord(value)).empty();) sides[count++] = next;
+  return readLength(sides[side < count ? side : count == 1 ? 0 : side % 2], isOldPage);
 }
 
-// The number in the first place behind a parenthesis.
-std::optional<CssNumber> firstArgument(TBLOCK value) {
-  const int64_t open = value.find('(');
-  value = value.from(static_cast<uint32_t>(open + 1));
-  return open < 0 ? std::nullopt : cutCssNumber(value);
+// "translate(1px, 2px)"
+struct Function {
+  TBLOCK name;
+  std::optional<CssNumber> numbers[4];  // of its arguments
+  uint32_t count = 0;                   // of these
+};
+
+// Without a name when there is none, or more than one.
+Function readFunction(TBLOCK value) {
+  Function function;
+  const TBLOCK name = TBLOCK::BlockBeforeChar(value, '(');
+  if (value.empty() || value.find(')') + 1 != value.len) return function;
+  --value.len;
+  while (function.count < std::size(function.numbers)) {
+    TBLOCK argument = nextWord(value, bitWhiteSpace | bitComma);
+    if (argument.empty()) break;
+    function.numbers[function.count++] = cutCssNumber(argument);
+  }
+  function.name = name;
+  return function;
 }
 
 // Whether a box is moved off the page, or made nothing.
-Value readTransform(TBLOCK value) {
-  const auto number = firstArgument(value);
-  if (!number) return 0;
-  if (TBLOCK::IsBlockPrefixedByStr(value, "scale")) return number->thousandths < 50;
-  return TBLOCK::IsBlockPrefixedByStr(value, "translate") && number->thousandths <= -900'000;
+Value readTransform(TBLOCK value, bool) {
+  const Function function = readFunction(value);
+  const bool isScale = isAnyOf(function.name, {"scale", "scalex", "scaley", "scale3d"});
+  if (!isScale && !isAnyOf(function.name, {"translate", "translatex", "translatey", "translate3d"})) return 0;
+  for (const auto& number : {function.numbers[0], function.numbers[1]})
+    if (number && (isScale ? number->thousandths < 50 : sizeOf(*number).value_or(0) <= -900)) return 1;
+  return 0;
 }
 
 // Whether nothing is left of a box.
-Value readClip(TBLOCK value) {
-  const auto number = firstArgument(value);
-  if (!number) return 0;
-  if (TBLOCK::IsBlockPrefixedByStr(value, "inset")) return number->hasUnit("%") && number->share() >= 500;
-  return isAnyOf(textBefore(value, '('), {"rect", "circle"}) && number->thousandths <= 1000;
+Value readClip(TBLOCK value, bool isOldPage) {
+  const Function function = readFunction(value);
+  const auto& numbers = function.numbers;
+  const auto size = [&](uint32_t i) {
+    return numbers[i] ? sizeOf(*numbers[i], isOldPage).value_or(kFarthest) : kFarthest;
+  };
+  if (TBLOCK::BlockCompareStr(function.name, "rect"))
+    return function.count == 4 && numbers[0] && numbers[3] &&
+           (size(1) - size(3) <= 1 || size(2) - size(0) <= 1);
+  if (TBLOCK::BlockCompareStr(function.name, "inset"))
+    return function.count == 1 && numbers[0] && numbers[0]->hasUnit("%") && numbers[0]->share() >= 500;
+  return TBLOCK::BlockCompareStr(function.name, "circle") && size(0) <= 1;
 }
 
-Value readFontSize(TBLOCK value) {
+Value readFontSize(TBLOCK value, bool isOldPage) {
   for (uint32_t i = 0; i < std::size(FontSizes); ++i)
     if (TBLOCK::BlockCompareStr(value, FontSizeWords[i])) return FontSizes[i];
   if (TBLOCK::BlockCompareStr(value, "smaller")) return -83;
   if (TBLOCK::BlockCompareStr(value, "larger")) return -120;
-  const auto number = cutCssNumber(value);
-  if (!number || !value.empty() || number->thousandths < 0) return std::nullopt;
+  const auto number = readNumber(value);
+  if (!number)
+    return value.find('(') >= 0 || isAnyOf(value, {"xxx-large", "math"}) ? Value(kNoValue) : std::nullopt;
+  if (number->thousandths < 0) return std::nullopt;
   const bool isRelative = number->hasUnit("%") || number->hasUnit("em") || number->hasUnit("ex");
   if (isRelative) return -std::min(number->share() / 10, 10'000);
-  const int32_t scale = number->hasUnit("rem") ? 16 : 1;
-  return std::min((std::min(number->thousandths, 100'000) * scale + 500) / 1000, kLargestFont);
+  const Value size = sizeOf(*number, isOldPage);
+  return size ? Value(std::min(*size, kLargestFont)) : size;
 }
 
 // The size in "bold 12px/1.5 Arial".
-Value readFont(TBLOCK value) {
+Value readFont(TBLOCK value, bool) {
+  if (isAnyOf(value, {"caption", "icon", "menu", "message-box", "small-caption", "status-bar"})) return 13;
   for (TBLOCK word; !(word = nextWord(value, bitWhiteSpace)).empty();) {
     word = textBefore(word, '/');
-    const Value size = readFontSize(word);
-    if (size && (*size <= 0 || !word.all(bitDigit))) return size;  // other numbers alone are weights
+    if (const Value size = readFontSize(word, false)) return value.trimmed().empty() ? std::nullopt : size;
   }
   return std::nullopt;
 }
 
-Value readDisplay(TBLOCK value) {
-  if (TBLOCK::BlockCompareStr(value, "none")) return sdNone;
-  if (isAnyOf(value, {"inline", "contents", "initial", "unset"})) return sdInline;
+Value readDisplay(TBLOCK value, bool) {
+  if (TBLOCK::BlockCompareStr(value, "none") || TBLOCK::IsBlockPrefixedByStr(value, "table-column"))
+    return sdNone;
   if (TBLOCK::IsBlockPrefixedByStr(value, "inline-")) return sdInlineBlock;
   if (TBLOCK::BlockCompareStr(value, "table-cell")) return sdCell;
-  if (isAnyOf(value, {"block", "flex", "grid", "list-item", "flow-root"}) ||
-      TBLOCK::IsBlockPrefixedByStr(value, "table"))
-    return sdBlock;
-  return std::nullopt;
+  if (TBLOCK::IsBlockPrefixedByStr(value, "table")) return sdTable;
+  if (TBLOCK::IsBlockPrefixedByStr(value, "-webkit-")) return sdBlock;
+  Value display;
+  for (TBLOCK word; !(word = nextWord(value, bitWhiteSpace)).empty();) {
+    const bool isBlock = isAnyOf(word, {"block", "flex", "grid", "list-item", "flow-root"});
+    if (!isBlock && !isAnyOf(word, {"inline", "contents", "flow", "ruby", "math", "initial", "unset"}))
+      return std::nullopt;
+    display = std::max(display.value_or(sdInline), isBlock ? int32_t{sdBlock} : int32_t{sdInline});
+  }
+  return display;
 }
 
-Value readOpacity(TBLOCK value) {
-  const auto number = cutCssNumber(value);
-  return number ? Value(number->share()) : std::nullopt;
+Value readOpacity(TBLOCK value, bool) {
+  const auto number = readNumber(value);
+  return number && (number->unit.empty() || number->hasUnit("%")) ? Value(number->share()) : std::nullopt;
 }
 
 struct Word {
   std::string_view word;
   int32_t value;
 };
-constexpr Word kVisibilities[] = {{"visible", 0}, {"hidden", 1}, {"collapse", 1}, {"inherit", -1}};
+constexpr Word kVisibilities[] = {{"visible", 0}, {"hidden", 1}, {"collapse", 1}};
 constexpr Word kOverflows[] = {{"visible", 0}, {"hidden", 1}, {"clip", 1}, {"auto", 1}, {"scroll", 1}};
 constexpr Word kPositions[] = {{"static", 0}, {"relative", 1}, {"sticky", 1}, {"absolute", 2}, {"fixed", 2}};
 constexpr Word kFloats[] = {{"none", 0}, {"left", 1}, {"right", 1}};
-constexpr Word kDirections[] = {{"ltr", 0}, {"rtl", 1}, {"inherit", -1}};
+constexpr Word kDirections[] = {{"ltr", 0}, {"rtl", 1}};
 constexpr Word kOverrides[] = {{"normal", 0},    {"embed", 0},         {"isolate", 0},
                                {"plaintext", 0}, {"bidi-override", 1}, {"isolate-override", 1}};
 
 template <const auto& words>
-Value readWord(TBLOCK value) {
+Value readWord(TBLOCK value, bool) {
   for (const Word& known : words)
     if (TBLOCK::EqualFolded(value, toBlock(known.word))) return known.value;
   return std::nullopt;
@@ -177,51 +265,72 @@ Value readWord(TBLOCK value) {
 struct Property {
   std::string_view name;
   StyleProp prop;
-  Value (*read)(TBLOCK);
+  Value (*read)(TBLOCK value, bool isOldPage);
+  int32_t initial = kNoValue;  // where elements have it from those around them
 };
 constexpr Property kProperties[] = {
-    {"color", spColor, readColor},
+    {"color", spColor, readColor, 0},
+    {"background", spBackground, nullptr},
+    {"background-image", spImage, nullptr},
     {"background-color", spBackground, readColor},
-    {"font-size", spFontSize, readFontSize},
-    {"font", spFontSize, readFont},
+    {"font-size", spFontSize, readFontSize, 16},
+    {"font", spFontSize, readFont, 16},
     {"display", spDisplay, readDisplay},
-    {"visibility", spInvisible, readWord<kVisibilities>},
+    {"visibility", spInvisible, readWord<kVisibilities>, 0},
     {"opacity", spOpacity, readOpacity},
-    {"height", spHeight, readLength},
-    {"max-height", spMaxHeight, readLength},
-    {"width", spWidth, readLength},
-    {"max-width", spMaxWidth, readLength},
+    {"height", spHeight, readHeight},
+    {"max-height", spMaxHeight, readHeight},
+    {"min-height", spMinHeight, readHeight},
+    {"width", spWidth, readSize},
+    {"max-width", spMaxWidth, readSize},
+    {"min-width", spMinWidth, readSize},
     {"left", spLeft, readLength},
     {"top", spTop, readLength},
+    {"right", spRight, readLength},
+    {"bottom", spBottom, readLength},
+    {"inset", spLeft, readSide<3>},
+    {"inset", spTop, readSide<0>},
     {"margin-left", spMarginLeft, readLength},
-    {"margin", spMarginLeft, readSide<3>},
     {"margin-right", spGap, readLength},
-    {"padding", spGap, readSide<1>},
+    {"margin-top", spMarginTop, readLength},
+    {"margin", spMarginLeft, readSide<3>},
+    {"margin", spMarginTop, readSide<0>},
     {"padding-left", spGap, readLength},
     {"padding-right", spGap, readLength},
-    {"margin-top", spMarginTop, readLength},
+    {"padding-right", spPaddingRight, readLength},
+    {"padding-bottom", spPaddingBottom, readLength},
+    {"padding", spGap, readSide<1>},
+    {"padding", spPaddingRight, readSide<1>},
+    {"padding", spPaddingBottom, readSide<2>},
     {"text-indent", spIndent, readLength},
     {"overflow", spCuts, readWord<kOverflows>},
     {"overflow-x", spCuts, readWord<kOverflows>},
     {"overflow-y", spCuts, readWord<kOverflows>},
     {"transform", spMovedOff, readTransform},
     {"clip", spClipped, readClip},
-    {"clip-path", spClipped, readClip},
+    {"clip-path", spMovedOff, readClip},
     {"position", spPosition, readWord<kPositions>},
     {"float", spFloat, readWord<kFloats>},
-    {"direction", spRightToLeft, readWord<kDirections>},
+    {"direction", spRightToLeft, readWord<kDirections>, 0},
     {"unicode-bidi", spOverride, readWord<kOverrides>},
 };
-constexpr std::string_view kBackground = "background", kBackgroundImage = "background-image";
 
-// Whether a property of that length begins with that letter, by which most others are passed over.
-constexpr auto startsByLength = [] {
-  std::array<uint32_t, 17> starts{};
-  const auto add = [&](std::string_view name) { starts[name.size()] |= 1u << (name.front() & 31); };
-  for (const Property& property : kProperties) add(property.name);
-  add(kBackground);
-  add(kBackgroundImage);
-  return starts;
+// What a word says of any property.
+Value readCommon(const Property& property, TBLOCK value) {
+  if (TBLOCK::BlockCompareStr(value, "initial")) return property.initial;
+  const bool isKnown = isAnyOf(value, {"inherit", "unset", "revert", "revert-layer"}) ||
+                       beginsWithAny(value, {"var(", "env("});
+  return isKnown ? Value(kNoValue) : std::nullopt;
+}
+
+// By length and first letter one behind the first property, 0 for none: so most others are passed over.
+constexpr auto firstProperties = [] {
+  std::array<std::array<uint8_t, 32>, 17> places{};
+  for (size_t i = std::size(kProperties); i > 0; --i) {
+    const std::string_view name = kProperties[i - 1].name;
+    places[name.size()][name.front() & 31] = static_cast<uint8_t>(i);
+  }
+  return places;
 }();
 
 // Cuts off "!important".
@@ -232,6 +341,25 @@ bool cutImportant(TBLOCK& value) {
     return false;
   value = value.first(static_cast<uint32_t>(mark)).rightTrimmed();
   return true;
+}
+
+// Cuts off a declaration, with the semicolon that ends it: none in quotes, in brackets or behind a backslash.
+TBLOCK cutDeclaration(TBLOCK& rest) {
+  const uint8_t *end = rest.begin(), *const last = rest.end();
+  for (uint32_t depth = 0; (end = std::find_if(end, last, oneOf<";\"'()[]{}\\">)) != last; ++end) {
+    const uint8_t c = *end;
+    if (c == ';' && !depth) break;
+    if (c == '"' || c == '\'')
+      end = std::find(end + 1, last, c);
+    else if (c == '\\')
+      ++end;
+    else if (c != ';')
+      depth = oneOf<"([{">(c) ? depth + 1 : std::max(depth, 1u) - 1;
+    if (end >= last) break;
+  }
+  const TBLOCK declaration = TBLOCK::between(rest.begin(), std::min(end, last));
+  rest.advance(declaration.len + 1);
+  return declaration;
 }
 
 }  // namespace
@@ -251,9 +379,7 @@ bool GetNextStyleProp(StyleCursor& style, TBLOCK& name, TBLOCK& value) {
     rest.advance(style.noCommentEnd ? 2 : static_cast<uint32_t>(end) + 2);
   }
   unwrap(rest);
-  const int64_t end = rest.findUnquoted(';');
-  const TBLOCK declaration = end < 0 ? rest : rest.first(static_cast<uint32_t>(end));
-  rest.advance(declaration.len + 1);
+  const TBLOCK declaration = cutDeclaration(rest);
   name = textBefore(declaration, ':');
   value = declaration.from(name.len + 1).trimmed();
   name = name.trimmed();
@@ -261,7 +387,7 @@ bool GetNextStyleProp(StyleCursor& style, TBLOCK& name, TBLOCK& value) {
 }
 
 void Style::set(StyleProp prop, int32_t value, uint32_t rank) {
-  if (has(prop) && ranks_[prop] > rank) return;
+  if (set_ >> prop & 1 && ranks_[prop] > rank) return;
   set_ |= 1u << prop;
   values_[prop] = value;
   ranks_[prop] = rank;
@@ -274,39 +400,44 @@ void Style::add(const Style& other, uint32_t rank) {
   }
 }
 
-void Style::read(WBLOCK declarations, uint32_t rank) {
+void Style::read(WBLOCK declarations, uint32_t rank, bool isOldPage) {
   BlankComments(declarations);
   TBLOCK text = declarations, name, value;
   unwrap(text);
   for (StyleCursor rest(text); !rest.empty();)
-    if (GetNextStyleProp(rest, name, value)) declare(name, value, rank);
+    if (GetNextStyleProp(rest, name, value)) declare(name, value, rank, isOldPage);
 }
 
-void Style::declare(TBLOCK name, TBLOCK value, uint32_t rank) {
-  if (name.len >= startsByLength.size() || !(startsByLength[name.len] >> (name.front() & 31) & 1)) return;
+void Style::declare(TBLOCK name, TBLOCK value, uint32_t rank, bool isOldPage) {
+  const bool isAll = TBLOCK::BlockCompareStr(name, "all");
+  const size_t place = name.len < firstProperties.size() ? firstProperties[name.len][name.front() & 31] : 0;
+  if (!place && !isAll) return;
   if (cutImportant(value)) rank |= kImportantStyle;
-  const bool isBackground = TBLOCK::EqualFolded(name, toBlock(kBackground));
-  if (isBackground || TBLOCK::EqualFolded(name, toBlock(kBackgroundImage))) {
-    // Of what can't be read no more is known than of an image.
-    const Value color = isBackground ? findColor(value) : std::nullopt;
-    const bool hasImage = cutImageUrl(value, imageUrl) || TBLOCK::BlockContainsStr(value, "gradient(");
-    set(spImage, hasImage || (!color && value.find('(') >= 0), rank);
-    if (isBackground) set(spBackground, color.value_or(kClearColor), rank);
-    return;
+  const auto isMeant = [&](const Property& p) { return isAll || TBLOCK::EqualFolded(name, toBlock(p.name)); };
+  const auto* property = std::find_if(kProperties + (isAll ? 0 : place - 1), std::end(kProperties), isMeant);
+  for (; property != std::end(kProperties) && isMeant(*property); ++property) {
+    if (!isAll && !property->read) return declareBackground(value, rank, property->prop == spBackground);
+    Value read = isAll ? Value() : property->read(value, isOldPage);
+    if (!read) read = readCommon(*property, value);
+    if (read) set(property->prop, *read, rank);
   }
-  const auto* const property = std::ranges::find_if(
-      kProperties, [&](const Property& p) { return TBLOCK::EqualFolded(name, toBlock(p.name)); });
-  if (property == std::end(kProperties)) return;
-  if (const Value read = property->read(value)) set(property->prop, *read, rank);
 }
 
-const Style& KnownStyles::get(WBLOCK text) {
+void Style::declareBackground(TBLOCK value, uint32_t rank, bool isWhole) {
+  // Of what can't be read no more is known than of an image.
+  const Background read = isWhole ? readBackground(value) : Background();
+  const bool hasImage = cutImageUrl(value, imageUrl) || TBLOCK::BlockContainsStr(value, "gradient(");
+  set(spImage, hasImage || read.isUnknown || (!read.hasColor && value.find('(') >= 0), rank);
+  if (isWhole) set(spBackground, read.color, rank);
+}
+
+const Style& KnownStyles::get(WBLOCK text, bool isOldPage) {
   uint32_t hash = text.len;
   for (uint32_t i = 0; i < 8 && text.len; ++i) hash = hash * 31 + text[uint64_t{text.len} * i / 8];
   Entry& entry = entries_[(hash ^ hash >> 8) % entries_.size()];
   if (!entry.text.equals(text)) {
     entry = {text, {}};
-    entry.style.read(text, kInlineStyle);
+    entry.style.read(text, kInlineStyle, isOldPage);
   }
   return entry.style;
 }

@@ -33,10 +33,16 @@ enum StyleProp : uint8_t {
   spOpacity,  // in thousandths
   spHeight,   // this and what follows in points
   spMaxHeight,
+  spMinHeight,
   spWidth,
   spMaxWidth,
+  spMinWidth,
+  spPaddingRight,
+  spPaddingBottom,
   spLeft,
   spTop,
+  spRight,
+  spBottom,
   spMarginLeft,
   spMarginTop,
   spIndent,
@@ -50,26 +56,30 @@ enum StyleProp : uint8_t {
   spOverride,     // of the letters, too
   spCount
 };
-enum StyleDisplay : int32_t { sdNone, sdInline, sdInlineBlock, sdCell, sdBlock };
+enum StyleDisplay : int32_t { sdNone, sdInline, sdInlineBlock, sdCell, sdBlock, sdTable };
 
 // Ranks of declarations: the highest one counts, the last of equals.
 inline constexpr uint32_t kImportantStyle = 1u << 31;
 inline constexpr uint32_t kInlineStyle = 1u << 30;
 
+// The value of a declaration that leaves a property as it is without one.
+inline constexpr int32_t kNoValue = INT32_MIN;
+
 class Style {
  public:
   void set(StyleProp prop, int32_t value, uint32_t rank);
   void add(const Style& other, uint32_t rank = 0);  // which its own ones have to be added to
-  // Reads a style text.
-  void read(WBLOCK declarations, uint32_t rank);
+  // Reads a style text, which is rewritten. Old pages may leave out units and the sign before a colour.
+  void read(WBLOCK declarations, uint32_t rank, bool isOldPage = false);
 
   bool empty() const { return !set_; }
-  bool has(StyleProp prop) const { return set_ >> prop & 1; }
+  bool has(StyleProp prop) const { return set_ >> prop & 1 && values_[prop] != kNoValue; }
   int32_t get(StyleProp prop, int32_t otherwise) const { return has(prop) ? values_[prop] : otherwise; }
   TBLOCK imageUrl;  // of the background
 
  private:
-  void declare(TBLOCK name, TBLOCK value, uint32_t rank);
+  void declare(TBLOCK name, TBLOCK value, uint32_t rank, bool isOldPage);
+  void declareBackground(TBLOCK value, uint32_t rank, bool isWhole);  // or the image alone
 
   uint32_t set_ = 0;  // a bit for each property
   std::array<int32_t, spCount> values_;
@@ -79,7 +89,7 @@ class Style {
 // The style attributes of a body that were read last, since many elements share theirs.
 class KnownStyles {
  public:
-  const Style& get(WBLOCK text);  // which must last
+  const Style& get(WBLOCK text, bool isOldPage);  // which must last
   void clear();
 
  private:

@@ -36,7 +36,7 @@ TEST(HtmlStyle, ReadsWhatDecidesOnVisibility) {
       {"color:/* x */red", spColor, 0xFF0000},
       {"'color:red'", spColor, 0xFF0000},
       {"color:red/* ;color:blue", spColor, 0xFF0000},
-      {"color:inherit", spColor, kSameColor},
+      {"color:white;color:initial", spColor, 0},
       {"background:red", spBackground, 0xFF0000},
       {"background:#fff no-repeat", spBackground, 0xFFFFFF},
       {"background:none", spBackground, kClearColor},
@@ -45,6 +45,7 @@ TEST(HtmlStyle, ReadsWhatDecidesOnVisibility) {
       {"background:url('y.gif') no-repeat", spImage, 1},
       {"background:red linear-gradient(red, blue)", spImage, 1},
       {"background:var(--x)", spImage, 1},
+      {"background:black nonsense", spImage, 1},
       {"background:url(x);background:red", spImage, 0},
       {"background-image:none", spImage, 0},
       {"background-image:url( \"x.png\" )", spImage, 1},
@@ -58,11 +59,17 @@ TEST(HtmlStyle, ReadsWhatDecidesOnVisibility) {
       {"font:700 0/0 a", spFontSize, 0},
       {"display:None", spDisplay, sdNone},
       {"display:none;display:block", spDisplay, sdBlock},
-      {"display:none;display:-webkit-box", spDisplay, sdNone},
+      {"display:none;display:-webkit-box", spDisplay, sdBlock},
+      {"display:none;display:blocky", spDisplay, sdNone},
+      {"display:none;display:inline flow-root", spDisplay, sdBlock},
+      {"display:none;x:(;display:block;)", spDisplay, sdNone},
+      {"display:none;x:\\;display:block", spDisplay, sdNone},
       {"visibility:collapse", spInvisible, 1},
       {"opacity:5%", spOpacity, 50},
       {"left:-99em", spLeft, -1584},
       {"left:-100%", spLeft, -1000},
+      {"left:-20in", spLeft, -1920},
+      {"left:calc( -1e3px )", spLeft, -1000},
       {"max-height:.2px", spMaxHeight, 1},
       {"margin:0 1px 2px -999px", spMarginLeft, -999},
       {"margin:0 -999px", spMarginLeft, -999},
@@ -70,7 +77,12 @@ TEST(HtmlStyle, ReadsWhatDecidesOnVisibility) {
       {"transform:scale(0)", spMovedOff, 1},
       {"transform:translateX(-9999px)", spMovedOff, 1},
       {"clip:rect(1px 1px 1px 1px)", spClipped, 1},
-      {"clip-path:inset(10%)", spClipped, 0},
+      {"clip:rect(0 auto auto 0)", spClipped, 0},
+      {"clip:rect(1px 90px 90px 1px)", spClipped, 0},
+      {"clip-path:inset(10%)", spMovedOff, 0},
+      {"transform:scaleZ(0)", spMovedOff, 0},
+      {"transform:translate(0,-9999px)", spMovedOff, 1},
+      {"transform:translate(-9999px) translate(9999px)", spMovedOff, 0},
       {"unicode-bidi:bidi-override", spOverride, 1},
   };
   for (const auto& c : cases) {
@@ -81,9 +93,20 @@ TEST(HtmlStyle, ReadsWhatDecidesOnVisibility) {
     EXPECT_EQ(style.get(c.prop, 0), c.value) << c.style;
   }
   Style style;
-  std::string none = "font-size:inherit;display:;height:x;width:1px 2px;colour:red;margin-top";
+  std::string none =
+      "font-size:px;display:;height:x;width:1px 2px;colour:red;margin-top;opacity:0px;max-width:-9px;left:0x;"
+      "font:0;left:-9999;color:ffffff";
   style.read(writable(none), 0);
   EXPECT_TRUE(style.empty());
+  std::string old = "left:-9999;color:ffffff";
+  style.read(writable(old), 0, true);
+  EXPECT_EQ(style.get(spLeft, 0), -9999);
+  EXPECT_EQ(style.get(spColor, 0), 0xFFFFFF);
+  for (const char* later : {"left:auto", "left:unset", "left:var(--x)", "all:initial"}) {
+    std::string text = std::string("left:-9999px;") + later;
+    style.read(writable(text), 0);
+    EXPECT_FALSE(style.has(spLeft)) << later;
+  }
 }
 
 TEST(HtmlStyle, FindsFontSizes) {

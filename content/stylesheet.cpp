@@ -298,7 +298,7 @@ void THTMLCONTEXT::parseStyleBlock(TBLOCK selectors, TBLOCK declarations) {
     styleText += "} ";
   }
   Style style;
-  style.read(source.at(declarations), 0);
+  style.read(source.at(declarations), 0, isOldPage);
   while (!selectors.empty())
     if (const TBLOCK selector = TBLOCK::BlockBeforeChar(selectors, ',', true); selector.find('@') < 0)
       styles.add(TSTYLEITEM(selector), style);

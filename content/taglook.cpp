@@ -64,10 +64,10 @@ void readAttributes(const THTMLCONTEXT& context, const THITEM& tag, uint32_t tag
     if (has("width")) style.set(spWidth, TBLOCK::BlockToInt(value, kNoSize + 1), 0);
     if (has("height")) style.set(spHeight, TBLOCK::BlockToInt(value, kNoSize + 1), 0);
   }
-  // Without a DOCTYPE tables don't inherit from what is around them.
-  if (tag.tag == htBody || (tag.tag == htTable && !context.hasDoctype))
+  // On old pages tables don't inherit from what is around them.
+  if (tag.tag == htBody || (tag.tag == htTable && context.isOldPage))
     style.set(spColor, context.textColor, 0);
-  if (tag.tag == htTable && !context.hasDoctype) style.set(spFontSize, Look().fontSize, 0);
+  if (tag.tag == htTable && context.isOldPage) style.set(spFontSize, Look().fontSize, 0);
   if (has("dir") && isAnyOf(value, {"ltr", "rtl"})) {
     style.set(spRightToLeft, TBLOCK::BlockCompareStr(value, "rtl"), 0);
     if (tag.tag == htBdo) style.set(spOverride, 1, 0);
@@ -80,15 +80,21 @@ void readAttributes(const THTMLCONTEXT& context, const THITEM& tag, uint32_t tag
 
 // Whether a box hides what is in it.
 bool isCutOff(const Style& style, bool isBox, bool isReplaced) {
-  const auto isNothing = [&](StyleProp size) { return style.get(size, kNoSize + 1) <= kNoSize; };
+  const auto isNothing = [&](StyleProp size, StyleProp most, StyleProp least, StyleProp padding) {
+    return std::min(style.get(size, kNoSize + 1), style.get(most, kNoSize + 1)) <= kNoSize &&
+           std::max(style.get(least, 0), style.get(padding, 0)) <= kNoSize;
+  };
   const auto isOff = [&](StyleProp offset) { return style.get(offset, 0) <= kOffPage; };
+  const auto isFar = [&](StyleProp near, StyleProp far) {
+    return style.has(near) ? isOff(near) : style.get(far, 0) >= -2 * kOffPage;
+  };
   const int32_t position = style.get(spPosition, 0);
   if (style.get(spOpacity, 1000) < kTransparent || isOff(spMarginLeft) || isOff(spMarginTop)) return true;
-  if (position && (isOff(spLeft) || isOff(spTop))) return true;
+  if (position && (isFar(spLeft, spRight) || isFar(spTop, spBottom))) return true;
   if (!isBox) return false;
   if (isOff(spIndent) || style.get(spMovedOff, 0) || (position == 2 && style.get(spClipped, 0))) return true;
-  return style.get(spCuts, isReplaced) &&
-         (isNothing(spHeight) || isNothing(spMaxHeight) || isNothing(spWidth) || isNothing(spMaxWidth));
+  return style.get(spCuts, isReplaced) && (isNothing(spHeight, spMaxHeight, spMinHeight, spPaddingBottom) ||
+                                           isNothing(spWidth, spMaxWidth, spMinWidth, spPaddingRight));
 }
 
 // Images and the like that have nothing to show take no room.
@@ -128,7 +134,9 @@ void apply(const Style& style, Element& element) {
   change.overridesDirection = style.get(spOverride, 0) != 0;
   change.isBlock = isBox;
   change.isGone = display == sdNone || element.flags & tiUnseen;
-  change.isCutOff = isCutOff(style, isBox && !(element.flags & tiTable), isImage(element.tag));
+  const bool isTable =
+      element.flags & tiTable || display == sdTable || display == sdCell;  // grows with its text
+  change.isCutOff = isCutOff(style, isBox && !isTable, isImage(element.tag));
   if (change.isCutOff && isImage(element.tag)) element.layout = 0;
 }
 
@@ -153,7 +161,7 @@ bool THTMLCONTEXT::openElement(const THITEM& tag) {
     WBLOCK text = source.at(value);
     // The lexer has decoded what stands in quotes.
     if (!isAny(value.ptr[-1], bitQuote) && value.find('&') >= 0) text = DecodeBlockEntities(text);
-    const Style& own = knownStyles.get(text);
+    const Style& own = knownStyles.get(text, isOldPage);
     style.add(own);
     style.imageUrl = own.imageUrl.empty() ? style.imageUrl : own.imageUrl;
   }

@@ -55,6 +55,7 @@ void appendAlignment(STR& out, TBLOCK value) {
 }
 
 void appendFloats(STR& out, TBLOCK value) {
+  if (!TBLOCK::BlockContainsStr(value, "float")) return;
   TBLOCK::BlockUnquote(value);
   TBLOCK name, setting;
   for (StyleCursor style(value); !style.empty();) {
