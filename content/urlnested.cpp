@@ -16,12 +16,15 @@ constexpr uint32_t kHostBytes[] = {64, 800};
 
 constexpr auto isHostByte = [](uint8_t c) { return (BitChars[c] & bitHost) != 0; };
 
-// Whether a dot may stand at a byte, as it is or escaped.
+// Whether a dot may stand at a byte: as it is or escaped, and then perhaps one of another script.
 struct MayBeDot {
   const uint8_t* end;
 
   bool operator()(const uint8_t& c) const {
-    return oneOf<".&%\0">(c) && (c != '%' || TBLOCK::IsBlockPrefixedByStr(TBLOCK::between(&c, end), "%2E"));
+    if (c != '%') return c == '.' || c == '&';
+    const TBLOCK escape = TBLOCK::between(&c, end);
+    return TBLOCK::IsBlockPrefixedByStr(escape, "%2E") ||
+           (escape.len > 2 && TBLOCK::AsciiDigits[escape[1]] >= 8);
   }
 };
 

@@ -42,6 +42,7 @@ TEST(NestedUrl, IsFoundInPathsAndParameters) {
        "17 " + std::string(63, 'a') + ".com/" + junk},
       {"http://CD.com/?u=%77%77%77%2E%41%42%43%44%45%46%47%48%49%4A%4B%4C%4D%4E%4F%50%51%52%2E%63%6F%6D/x",
        "17 www.ABCDEFGHIJKLMNOPQR.com/x"},
+      {"http://CD.com/?u=http%3A%2F%2FAB%E3%80%82com", "17 http://AB.com"},  // a Chinese dot
   };
   for (const auto& c : cases) EXPECT_THAT(found(TBLOCKURL::GetSubUrl, c.url), ElementsAre(c.nested)) << c.url;
   EXPECT_THAT(found(TBLOCKURL::GetSubUrl, "http://CD.com/AB.com/EF.com/x"),
