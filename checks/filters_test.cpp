@@ -72,7 +72,8 @@ TEST(Filters, HonestMailIsKnownByWordsAndProgramsAndLists) {
     std::string text, dictionary;
     const char* causes;
   } cases[] = {
-      {"List-Id: <talk.a.com>\r\nX-BeenThere: talk@a.com\r\nPrecedence: list\r\nList-Unsubscribe: <x>\r\n\r\n",
+      {"List-Id: <talk.a.com>\r\nX-BeenThere: talk@a.com\r\nPrecedence: list\r\nList-Unsubscribe: "
+       "<x>\r\n\r\n",
        "", "MailingList (-100)"},
       {"Subject: minutes\r\n\r\nThe minutes", "[WhiteWords]\n<-10>minutes\n",
        "minutes in subject (-30);minutes (-10)"},

@@ -72,7 +72,7 @@ TEST(CheckForgedMailBox, TellsWhy) {
       {"John Smith", "infoqzxwvk", "", 0},
       {"John Smith", "johnxxsmithxx", "", 1},
       {"John Smith", "qzxwvkjq", "", 2},
-      {"John Smith", "qzxwva", "", 2},  // four unknown trigrams
+      {"John Smith", "qzxwva", "", 2},
       {"John Smith", "qzxwen", "", 0},
       {"qzxwvkjq", "qzxwvkjq", "", 3},
       {"John Smith", "jsmith", "", 0},
