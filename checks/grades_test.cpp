@@ -76,6 +76,7 @@ TEST(Grades, Suspect) {
       {WORDS RULES "[LegitEmail-Words]\n<-40>buying\n", QX_SUSPECT, "^rule (8)"},
       {RULES, QX_SUSPECT, "^rule (8)"},
       {RULES, QX_SUSPECT, "^rule (8)", 0, "CheckSuspect"},
+      {RULES COMMUNITY("15"), QX_COMMUNITY, "forum (15)"},
       {RULES "[^No-SuspectEmail]\nx: From=Shop\n", QX_CLEAN, "^before (40)"},
       {RULES, QX_CLEAN, "^before (40)", 0},
   });

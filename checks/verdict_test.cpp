@@ -94,6 +94,13 @@ TEST(Verdict, FewMessagesInsideAreScanned) {
     judge(message, withParts(parts + attached("pills")));
     EXPECT_EQ(message.evidence.spamState, clean < ScanLimits::embeddedScans ? QX_SPAM : QX_CLEAN);
   }
+  std::string inner = "Subject: pills\r\n\r\nText\r\n";
+  for (uint32_t depth = 1; depth <= ScanLimits::embedDepth + 2; ++depth) {
+    inner.insert(0, "Subject: fwd\r\nContent-Type: message/rfc822\r\n\r\n");
+    TestMessage message(pillsAreSpam);
+    judge(message, inner);
+    EXPECT_EQ(message.evidence.spamState, depth <= ScanLimits::embedDepth + 1 ? QX_SPAM : QX_CLEAN) << depth;
+  }
 }
 
 TEST(Verdict, ALongTextInsideIsntScannedOverAndOver) {

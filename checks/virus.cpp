@@ -13,44 +13,21 @@
 
 namespace {
 
-// How dangerous files with an extension are: 2 programs, 1 what may hold one, 0 others.
-int32_t extensionRisk(const HSTUFF& dico, TBLOCK extension) {
-  if (dico.matchSection(dico.sectionByName("HiVirusExt"), extension)) return 2;
-  return dico.matchSection(dico.sectionByName("LoVirusExt"), extension);
-}
-
-// Of an archive's members, listed as "Z:0stored.exe,1packed.txt".
-int32_t archiveRisk(const HSTUFF& dico, TBLOCK listing) {
-  constexpr uint32_t most = 3;  // archives with a virus hold little else
-  uint32_t members = 0, programs = 0, pages = 0, folders = 0;
-  int32_t risk = 0;
-  TBLOCK::BlockBeforeChar(listing, ':');
-  for (; !listing.empty(); ++members) {
-    if (members == most) return 0;
-    const TBLOCK member = TBLOCK::BlockBeforeChar(listing, ',');
-    const size_t dot = member.view().rfind('.');
-    const TBLOCK extension =
-        dot == std::string_view::npos ? TBLOCK{} : member.from(static_cast<uint32_t>(dot) + 1);
-    if (extensionRisk(dico, extension) == 2) risk = 2;
-    if (isAnyOf(extension, {"exe", "zip", "vbs"})) risk = member.front() == '0' ? 2 : 1;
-    programs += isAnyOf(extension, {"exe"});
-    pages += isAnyOf(extension, {"htm", "html"});
-    folders += !extension.empty() && (extension.back() == '/' || extension.back() == '\\');
-  }
-  const bool isSavedPage = programs == 1 && pages == 1 && folders == 1;
-  return !members || isSavedPage ? 2 : risk;
+// Whether files with an extension are programs or may hold one.
+bool isRisky(const HSTUFF& dico, TBLOCK extension) {
+  return dico.matchSection(dico.sectionByName("HiVirusExt"), extension) ||
+         dico.matchSection(dico.sectionByName("LoVirusExt"), extension);
 }
 
 // Whether a file is worth a look.
 bool checkAttPart(const HSTUFF& dico, const BLOCKPART& part) {
   if (!isAnyOf(part.dispositionType, {"attachment", "inline"}) || part.fileName.empty()) return false;
-  if (part.fileKind == fkZip && !part.archiveListing.empty())
-    return archiveRisk(dico, part.archiveListing.block()) != 0;
+  if (part.fileKind == fkZip && !part.archiveListing.empty()) return true;
   const bool isPlainFile =
       part.contentType.empty() ||
       isAnyOf(part.contentType, {"application/octet-stream", "application/x-zip-compressed",
                                  "application/download", "application/mixed", "application/x-msdownload"});
-  return !isPlainFile || extensionRisk(dico, part.extension);
+  return !isPlainFile || isRisky(dico, part.extension);
 }
 
 bool isTestFile(TBLOCK content) {
@@ -79,7 +56,7 @@ bool showsProgram(const TQXMSG& message) {
     return !cid.empty() && index.find(cid, false, shown.count(), [&](uint32_t i) { return shown[i]; }) >= 0;
   };
   return std::ranges::any_of(message.msg.parts, [&](const BLOCKPART* part) {
-    return extensionRisk(message.dico.index(), part->extension) && lookForUsedCid(part->contentId);
+    return isRisky(message.dico.index(), part->extension) && lookForUsedCid(part->contentId);
   });
 }
 
