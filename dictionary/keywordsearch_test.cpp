@@ -72,6 +72,10 @@ TEST_F(Keywords, MatchWordsByTheirTerms) {
       {"(~)invoice", "1NVOICE", 1},
       {"(~)lottery", "1ottery", 1},
       {"(~)sale", "$ale", 1},
+      {"(~)easy", "3asy", 1},
+      {"(~)about", "4bout", 1},
+      {"(~)sale", "5ale", 1},
+      {"(~)about", "@bout", 1},
       {"(~)oil", "0il", 0},  // too short
       {"(~)100", "O00", 0},
   };

@@ -80,6 +80,14 @@ TEST_F(TQXDICOTest, ClearsCounters) {
   EXPECT_EQ(state("Rules"), 0);
 }
 
+TEST_F(TQXDICOTest, PatternsAreThoseOfItsDictionary) {
+  for (const std::string word : {"free", "money"}) {
+    dico_.Init(HSTUFF::load(testImage(("[!Patterns]\n" + word + "\n").c_str())), nullptr);
+    const TQKSECTION* section = dico_->sectionByName("Patterns");
+    EXPECT_TRUE(dico_.compiled(*section, *dico_->lines(section).begin()).matches(toBlock(word)));
+  }
+}
+
 TEST_F(TQXDICOTest, AnswersNegativelyWithoutADictionary) {
   dico_.Init(nullptr, nullptr);
   EXPECT_TRUE(dico_.empty());

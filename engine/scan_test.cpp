@@ -156,7 +156,9 @@ TEST(Scan, CutsTextsToTheirBuffers) {
   const KeywordFile keywords(
       "[^InternalParamsFields]\nSubject: (Subject=.)\n[^No-CryptSpamCause]\non: (Version=.)\n");
   const std::string invitation =
-      "Subject: x\r\nContent-Type: text/calendar; method=REQUEST; charset=utf-8\r\n\r\nBEGIN:VCALENDAR\r\n";
+      "Subject: x\r\nContent-Type: multipart/mixed; boundary=b\r\n\r\n"
+      "--b\r\nContent-Type: text/calendar; method=REQUEST; charset=utf-8\r\n\r\nBEGIN:VCALENDAR\r\n"
+      "--b\r\nContent-Type: text/calendar; method=PUBLISH\r\n\r\nBEGIN:VCALENDAR\r\n--b--\r\n";
   const struct {
     int32_t size;
     const char* fields;
@@ -164,7 +166,9 @@ TEST(Scan, CutsTextsToTheirBuffers) {
                {11, ""},
                {12, "Subject=x\r\n"},
                {25, "Subject=x\r\n"},
-               {26, "Subject=x\r\nical=REQUEST\r\n"}};
+               {26, "Subject=x\r\nical=REQUEST\r\n"},
+               {39, "Subject=x\r\nical=REQUEST\r\n"},
+               {40, "Subject=x\r\nical=REQUEST\r\nical=PUBLISH\r\n"}};
   for (const auto& c : cases) {
     TestHost host;
     std::strcpy(host.fields, "?");
