@@ -13,7 +13,7 @@ constexpr const char* pills =
 constexpr const char* message = "From: a@b.example\r\nSubject: cheap pills\r\n\r\nText\r\n";
 
 TEST(Scan, FindsWhatTheKeywordFileKnows) {
-  const KeywordFile keywords(pills);
+  const KeywordFile keywords((std::string(pills) + "[^SpamType]\n<22>pills: (Subject=pills)\n").c_str());
   TestHost host;
   host.record.keywordFile = keywords.path.c_str();
   host.record.profile = "plain";
@@ -30,6 +30,8 @@ TEST(Scan, FindsWhatTheKeywordFileKnows) {
   QMSpamCause::Uncrypt(host.cause, cause);
   EXPECT_EQ(cause, std::string(host.version) + "; ^hello (300)");
   EXPECT_EQ(std::strlen(host.cause), 2 * cause.size());
+  host.record.profile = "CheckSpamType";
+  EXPECT_EQ(host.scan(message), 22);
   EXPECT_EQ(host.scan("Subject: hello\r\n\r\nText"), QX_CLEAN);
 }
 
@@ -180,6 +182,9 @@ TEST(Scan, CutsTextsToTheirBuffers) {
     EXPECT_STREQ(host.fields, c.fields) << c.size;
     EXPECT_STREQ(host.cause, "Ost");
     EXPECT_STREQ(host.version, "Ost");
+    host.record.causeSize = 0;
+    host.scan(invitation);
+    EXPECT_STREQ(host.cause, "Ost");
   }
 }
 
