@@ -27,6 +27,7 @@ TEST(AdnFromBlock, WritesWordsByKind) {
       {"pq12 PQ12 Pq12 Pqrs12", "mmmm vvvv ssss ssssss", "m v s s", "ld ud ad cd"},
       {"pQr12 pQr1234", "sssss sssssss", "s s", "s ad"},
       {"12345pqr 1234pqr", "mmmmmmmm mmmmmmm", "m m", "dl m"},
+      {"1234pqrstu", "mmmmmmmmmm", "m", "m"},
       {"a1b2c3d4e5fghijk", "mmmmmmmmmmmmmmmm", "m", "xl"},
       {"GHIJKa1b2c3", "sssssssssss", "s", "ux"},
       {"Qzxwvk q7zxwvk", "clllll mmmmmmm", "c m", "c r"},
@@ -63,6 +64,7 @@ TEST(AdnFromBlock, KnowsTimesNearTheReference) {
       {"202403", "f", "d"},         // year and month
       {"20240399999", "f", "d"},    // with anything behind
       {"sa8abc", "j", "m"},         // to the base of 36
+      {"ta8abc", "m", "m"},         // years later
   };
   for (const auto& c : cases) {
     EXPECT_EQ(shape(c.text, 0, kTime), c.near) << c.text;
@@ -99,6 +101,7 @@ TEST(AdnFromBlock, FindsKnownTextsAndAddresses) {
   EXPECT_EQ(shape("1.2.3.4.5", sfIpAddresses), "i.d");
   for (const char* s : {"192.168.1.300", "1.2.3.1234"}) EXPECT_EQ(shape(s, sfIpAddresses), "d.d.d.d");
   EXPECT_EQ(shape("1.2..3", sfIpAddresses), "d.d..d");
+  EXPECT_EQ(shape("1-2-3-4", sfIpAddresses), "d-d-d-d");
 }
 
 TEST(AdnFromBlock, TakesLinearTime) {

@@ -23,6 +23,7 @@ TEST(GetEmailRegex, KeepsTheFormOfAnAddress) {
       {"  A bc DE f1 g23 h456 IJK ", "m l u cn cd cD U"},
       {"John <john@gardens.COM>", "mL <w0@L.com>"},
       {"John <John@gardens.com>", "mL <W0@L.com>"},
+      {"John <JOHN@gardens.com>", "mL <w0@L.com>"},
       {"john <john@gardens.com>", "L <w0@L.com>"},
       {"John Smith <johnxsmith@a.example>", "mL mL <w0cw1@c.example>"},
       {"John Smith <smithjohn@a.example>", "mL mL <w1w0@c.example>"},

@@ -41,10 +41,10 @@ TEST(IsBlockSpamSignature, TellsKind) {
 
 TEST(IsBlockRandomSignature, KnowsMachineMadeTokens) {
   for (const char* s : {"\"qzxwvk\"", "abcdefghijl10", "abcdefghij-10", "abcde-5", "ab-cd-4", "ab-2",
-                        "1234567890123456", "a1b2c3d4e5", "RzneX", "xJK9^x", "a@qzxwvk"})
+                        "1234567890123456", "a1b2c3d4e5", "RzneX", "xJK9^x", "a@qzxwvk", "a.qzxwvk"})
     EXPECT_TRUE(IsBlockRandomSignature(toBlock(s))) << s;
   for (const char* s : {"hello", "qzx", "ab/qzxwvk", "qzxwvk@x.example", "qzxwvk.html", "qzxwvk.pdf",
-                        "smtp-qzxwvk", "abcde-6", "ab-1", "--qzxwvk", "....", ""})
+                        "smtp-qzxwvk", "abcde-6", "ab-1", "report2024final", "--qzxwvk", "....", ""})
     EXPECT_FALSE(IsBlockRandomSignature(toBlock(s))) << s;
 }
 
