@@ -174,6 +174,7 @@ TEST_F(HtmlText, PartsWordsWhereItIsSeen) {
                              "<br hidden>",
                              "<hr hidden>",
                              "<p hidden>xq</p>",
+                             "<dialog>xq</dialog>",
                              "<section style='display:none'>xq</section>",
                              "<center hidden> </center>",
                              "<template>xq</template>",
@@ -241,6 +242,7 @@ TEST_F(HtmlText, TurnsLettersRound) {
       {"<bdo dir=rtl>argaiV<br>sllip</bdo>s", "Viagra\r\npillss"},
       {"<bdo dir=rtl>ar<i hidden>x</i>gaiV</bdo>", "Viagra"},
       {"<bdo dir=ltr>Viagra</bdo><i dir=rtl>pills</i>", "Viagrapills"},
+      {"<bdo style='direction:rtl'>argaiV</bdo>", "Viagra"},
       {"<div dir=rtl style='unicode-bidi:bidi-override'>ba<p>Viagra</p>", "\r\nab\r\nViagra"},
       // Marks of direction count up to the end of the line, whatever elements end before.
       {"&#x202E;ar<b>ga</b>iV&#8236; pills", "Viagra pills"},

@@ -167,7 +167,7 @@ constexpr NewTags kNewTags[] = {
     {closed | lineBreak,
      {"ARTICLE", "ASIDE", "DETAILS", "FIGCAPTION", "FIGURE", "FOOTER", "HEADER", "HGROUP", "MAIN", "NAV",
       "SEARCH", "SECTION", "SUMMARY"}},
-    {closed | lineBreak | tiPlain, {"DIALOG"}},
+    {closed | lineBreak | tiPlain | tiShut, {"DIALOG"}},
     {unseen | tiScope, {"TEMPLATE"}},
     {unseen, {"DATALIST", "RP", "AUDIO", "VIDEO", "CANVAS"}},
     {empty, {"SOURCE", "TRACK"}},

@@ -21,6 +21,7 @@ enum TagInfoFlag : uint32_t {
   tiUnseen = 256,    // what stands in it isn't shown
   tiPlain = 512,     // its layout hinders no close tag
   tiForeign = 1024,  // an element of SVG or MathML
+  tiShut = 2048,     // isn't shown without the attribute "open"
 };
 inline constexpr uint32_t tiLayout = tiSpace | tiLineBreak | tiNewLine;
 

@@ -64,7 +64,9 @@ bool addLink(THTMLCONTEXT& context, const THITEM& tag, const char* attribute) {
 }
 
 void openAnchor(THTMLCONTEXT& context, const THITEM& tag) {
-  if (const WBLOCK url = context.parseUrl(tag, "href"); !url.empty()) context.openAnchor(url);
+  WBLOCK url = context.parseUrl(tag, "href");
+  if (url.empty() && tag.flags & hifForeign) url = context.parseUrl(tag, "xlink:href");
+  if (!url.empty()) context.openAnchor(url);
   if (const TBLOCK title = valueOf(tag, "title"); !title.empty()) context.titles.append(title);
 }
 
