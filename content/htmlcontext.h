@@ -19,6 +19,7 @@
 #include "content/url.h"
 #include "core/block.h"
 #include "core/charset.h"
+#include "core/direction.h"
 #include "core/hashfile.h"
 #include "core/strvect.h"
 #include "core/tblockvect.h"
@@ -77,7 +78,7 @@ struct HtmlPatterns {
 // What tags set for the text behind them, up to the end of their document.
 struct HtmlLook {
   TBLOCKURL base;
-  WBLOCK baseText;  // of `base`
+  WBLOCK baseText;        // of `base`
   bool isOldPage = true;  // by its DOCTYPE: browsers are lenient then
   int32_t textColor = 0, linkColor = 0x0000FF;
   int16_t textFontSize = 16;  // of the last visible text
@@ -133,7 +134,7 @@ struct THTMLCONTEXT : HtmlFindings {
   ElementStack elements;             // that are open
   std::vector<uint32_t> turnStarts;  // places in the text from which on letters run the other way
   std::string asides;                // texts to be shown at the end of the line
-  std::vector<bool> directionMarks;  // of the line, still open: whether each turned the letters round
+  OpenMarks directionMarks;          // of the line
 
   HASHCOUNT badTags;  // tags that don't exist
   TBLOCKVECT tags;    // at most 1,000

@@ -24,6 +24,10 @@ uint32_t countLetters(TBLOCK text) {
       std::ranges::count_if(text, [](uint8_t c) { return (BitChars[c] & bitAlpha) != 0; }));
 }
 
+uint32_t countTurns(const OpenMarks& marks) {
+  return static_cast<uint32_t>(std::ranges::count(marks, true, &OpenMark::turns));
+}
+
 }  // namespace
 
 bool THTMLCONTEXT::appendText(TBLOCK more) {
@@ -101,7 +105,7 @@ void THTMLCONTEXT::doText(const THITEM& item) {
 
   if (!useless && (!invisible || (isBlank && !look.isGone && fontSize > 1))) {
     doSpaceAndLine();
-    const auto turns = static_cast<uint32_t>(look.turns + std::ranges::count(directionMarks, true));
+    const auto turns = look.turns + countTurns(directionMarks);
     turnText(turns);
     const bool shown = appendText(run);
     setFlag(hcfEmptyLink, false);
@@ -129,11 +133,11 @@ void THTMLCONTEXT::doTurnedText(const THITEM& item) {
     const uint8_t mark = rest.front();
     rest.advance(1);
     if (elements.look().isGone) continue;
-    if (mark == kEndOfTurn) {
-      if (!directionMarks.empty()) directionMarks.pop_back();
+    if (mark == kEndOfTurn || mark == kEndOfIsolate) {
+      directionMarks.resize(directionMarks.size() - CountEnded(directionMarks, mark));
     } else if (directionMarks.size() < mostMarks) {
-      const auto turns = elements.look().turns + std::ranges::count(directionMarks, true);
-      directionMarks.push_back((mark == kRightToLeft) != (turns % 2 != 0));
+      const uint32_t turns = elements.look().turns + countTurns(directionMarks);
+      directionMarks.push_back({(mark == kRightToLeft) != (turns % 2 != 0), mark == kIsolate});
     }
   }
 }

@@ -27,6 +27,9 @@ TEST(Direction, TurnsTextRound) {
       {"\u202Dab\u202C\u202C", "ab"},
       {"\u202Eed\u202Dbc\u202Ca", "abcde"},
       {"\u202Ee\u202Db\u202Edc\u202C\u202Ca", "abcde"},
+      {"\u202Eed\u202Abc\u202Ca", "abcde"},
+      {"\u2068\u202Eba\u2069 \u2067\u202Edc\u2069 e", "ab cd e"},
+      {"\u202Eba\u2067\u202C\u2069\u202C cd\u2069", "ab cd"},
       {"\x1E"
        "ab\u202E\x1E"
        "dc",
