@@ -91,6 +91,10 @@ class InternalBytes {
 
 constexpr InternalBytes kInternalBytes;
 
+constexpr uint32_t kControl = 0x81;  // one that nobody sees
+constexpr uint32_t kFirstLigature = 0xFB00, kLongLigature = 0xFB03;
+constexpr std::string_view kLigatures[] = {"ff", "fi", "fl", "ffi", "ffl", "st", "st"};
+
 // The letter that an internal letter with a mark behind it looks like.
 uint8_t accented(uint8_t letter, uint32_t mark) {
   const auto* const accent = std::ranges::find(kAccents, char32_t{mark}, &Accent::mark);
@@ -118,6 +122,9 @@ constexpr CharsetName kCharsetNames[] = {
     {"ucs2", csUnicode, kUtf16},
     {"iso10646ucs2", csUnicode, kUtf16},
     {"unicode", csUnicode, kUtf16},
+    {"utf32", csUnicode, kUtf16},
+    {"utf32le", csUnicode, kUtf16Little},
+    {"utf32be", csUnicode, kUtf16Big},
     {"cp65001", csUnicode, kUtf8},
     {"windows1252", csWindows, 0},
     {"windows1250", csWindows, 1},
@@ -268,6 +275,11 @@ bool isMostlyUtf8(TBLOCK text) {
   return characters > others;
 }
 
+// Whether a text begins with a byte-order mark, as none in another charset does.
+bool hasUtf16Mark(TBLOCK text) {
+  return text.len > 1 && ((text[0] == 0xFF && text[1] == 0xFE) || (text[0] == 0xFE && text[1] == 0xFF));
+}
+
 // Whether a text is ASCII, whatever it claims to be.
 bool isPlain(TBLOCK text) {
   return isAscii(text) && text.find(0) < 0;
@@ -326,6 +338,8 @@ uint8_t UcToCp1252(uint32_t cp) {
 }
 
 uint8_t* AppendCharacter(uint32_t cp, const uint8_t* start, uint8_t* end) {
+  if (cp - kFirstLigature < std::size(kLigatures))
+    return std::ranges::copy(kLigatures[cp - kFirstLigature], end).out;
   if (const uint8_t b = kInternalBytes[cp]; b != kNothing)
     *end++ = b;
   else if (cp >= 0x300 && cp < 0x370 && end != start) {
@@ -360,9 +374,9 @@ void TCharset::setName(TBLOCK charsetName) {
 }
 
 uint8_t TCharset::ucToCp1252(uint32_t cp) {
-  uint8_t byte = 0;
-  InternalText(*this, {1, &byte}, &byte)(cp);
-  return byte;
+  uint8_t bytes[kLongestLetter] = {};
+  InternalText(*this, {1, bytes}, bytes)(cp);
+  return bytes[0];
 }
 
 uint8_t TCharset::wcpToCp1252(uint8_t b) {
@@ -394,10 +408,14 @@ void TCharset::blockUtfToCp1252(WBLOCK src, WBLOCK& out) {
   out = src;
   if (index != kUtf7 && isPlain(src)) return;
   InternalText text(*this, src, src.ptr);
+  const auto add = [&](uint32_t cp) {
+    if (cp - kLongLigature < 2) cp -= 2;  // there is room for two letters
+    if (cp) text(cp);                     // UTF-32 has NULs between its letters
+  };
   if (index == kUtf7)
-    decodeUtf7(src, std::ref(text));
+    decodeUtf7(src, add);
   else
-    decodeUtf16(src, IsBigEndian(src, index), std::ref(text));
+    decodeUtf16(src, IsBigEndian(src, index), add);
   out = text.text();
 }
 
@@ -409,8 +427,9 @@ void TCharset::blockUtf8ToCp1252(WBLOCK src, WBLOCK& out) {
   InternalText text(*this, src, in);
   while (in != end) {
     uint32_t cp;
-    in += Utf8ToUc(TBLOCK::between(in, end), cp);
-    text(cp);
+    const uint32_t length = Utf8ToUc(TBLOCK::between(in, end), cp);
+    in += length;
+    text(length > 1 && cp < 0xA0 ? kControl : cp);
     text.copyAscii(in, end);
   }
   out = text.text();
@@ -430,8 +449,7 @@ void TCharset::block2022ToCp1252(WBLOCK src, WBLOCK& out) {
 
 // Reads a text without a known charset as what it seems to be; false when that is nothing known.
 bool TCharset::decodeUnknown(WBLOCK src, WBLOCK& out) {
-  const uint32_t mark = src.len < 2 ? 0 : src[0] << 8 | src[1];
-  if (mark == 0xFFFE || mark == 0xFEFF) {
+  if (hasUtf16Mark(src)) {
     index = kUtf16;
   } else if (isMostlyUtf8(src)) {
     index = kUtf8;
@@ -447,7 +465,9 @@ bool TCharset::decodeUnknown(WBLOCK src, WBLOCK& out) {
 }
 
 bool TCharset::blockToCp1252(WBLOCK src, WBLOCK& out) {
-  const bool isKnown = family != csUnknown && (family != csAsciiKoi8 || index != 0);
+  const bool isUtf16 = family == csUnicode && index >= kUtf16;
+  const bool isKnown =
+      isUtf16 || (family != csUnknown && (family != csAsciiKoi8 || index != 0) && !hasUtf16Mark(src));
   bool converted = true;
   if (isKnown || !decodeUnknown(src, out)) switch (family) {
       case csIso2022:

@@ -98,7 +98,8 @@ uint32_t GetCharsetInfo(TBLOCK name);
 // Internal byte of a code point; 0x8F for letters that have none, 0 for what nobody sees.
 uint8_t UcToCp1252(uint32_t codePoint);
 // Writes a character behind a text in the internal form that begins at start; the new end. What nobody sees
-// writes nothing, an accent changes the letter before it.
+// writes nothing, an accent changes the letter before it, a ligature needs room for its letters.
+constexpr uint32_t kLongestLetter = 3;
 uint8_t* AppendCharacter(uint32_t codePoint, const uint8_t* start, uint8_t* end);
 // Code point of a byte in a charset of the family; 0xFFFF when it is undefined.
 uint32_t WcpToUc(uint8_t b, uint16_t index);

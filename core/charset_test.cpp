@@ -102,6 +102,9 @@ TEST(Charset, ConvertsToInternalForm) {
       {"utf-16", std::string("V\0i\0", 4), "Vi"},
       {"utf-16be", std::string("\0V\0i\xD8\0", 6), "Vi?"},
       {"utf-16", "Viagra", "Viagra"},  // it is none
+      {"utf-16", "\xFF\xFE\x03\xFB", "fi"},
+      {"utf-32", std::string("\xFF\xFE\0\0V\0\0\0i\0\0\0", 12), "Vi"},
+      {"iso-8859-1", std::string("\xFF\xFEV\0i\0", 6), "Vi"},
       // Without a known charset Unicode is told by its bytes.
       {"martian", "\xC3\xA9", "\xE9"},
       {"", "\xC3\xA9 \xC3\xA9 \xE9, cut \xC3", "\xE9 \xE9 \xE9, cut \xC3"},
@@ -120,6 +123,7 @@ TEST(Charset, ReadsWordsAsTheyAreSeen) {
     std::string text, expected;
   } cases[] = {
       {"utf-8", "v\u200Bi\U000E0139\u00ADa\u061Cg\u180Er\uFEFFa\u200B 1\u200B2", "viagra 12"},
+      {"utf-8", "o\uFB03ce \uFB01rm Vi\u0085a\u009Fgra \u0570\u2C9F\u057D", "office firm Viagra hou"},
       {"utf-8", "Goo\u0650gle\u064E Pro\u093Ftect\u20DD", "Google Protect"},
       {"utf-8", "u\u0308 E\u0301 e\u0323\u0302 o\u031B\u0300 x\u0301\u0301 \u0301", "\xFC \xC9 \xEA \xF2 x "},
       {"utf-8", "\u1EC7 \u1EDD \u01D8", "\xEA \xF2 \xFC"},  // the same letters in one character
