@@ -30,6 +30,8 @@ TEST(AntiBayes, TellsRandomWordsFromSentences) {
       // Any words in a whole line.
       {"x", "one two six ten old new red big bad hot wet dry low far car sun", "ANTIBAYES (80)"},
       {"x", "one two six ten old new red big bad hot wet dry low far car", ""},
+      {"x", "We one two six ten old new red big bad hot wet dry low far car sun", ""},
+      {"x", "now. one two six ten old new red big bad hot wet dry low far car sun", ""},
 
       // Sentences without capitals, and in languages of long words.
       {"x", "ich habe gestern den brief bekommen und werde ihn morgen mit der post nach hause schicken", ""},

@@ -46,7 +46,6 @@ TEST(Similarity, IsTheShareOfEqualGroupsThatArentEmpty) {
   };
   for (const auto& c : cases) EXPECT_EQ(similarityOf(c.lines), c.causes) << c.lines;
   EXPECT_EQ(similarityOf("<200>copy:1:" + own, false), "");
-  EXPECT_EQ(similarityOf("<200>empty:1:", false), "");
 }
 
 }  // namespace

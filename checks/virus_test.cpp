@@ -17,6 +17,7 @@ std::string virusIn(const std::string& text, const std::string& sections = "",
   checkVirus(message, message.evidence);
   const bool found = message.evidence.spamState == QX_VIRUS;
   EXPECT_EQ(message.evidence.score, found ? 9999 : 50);
+  EXPECT_EQ(message.evidence.subtotalB, found ? 0 : 50);
   return found ? message.causes() : "";
 }
 

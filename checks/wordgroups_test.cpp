@@ -62,15 +62,17 @@ TEST(WordGroups, FireAboveNinetyNine) {
 
 TEST(WordGroups, TheFirstOutweighsEarlierEvidence) {
   GroupMessage message(
-      "[&Groups]\n<120>+G\n<180>H\n<5>G\n[G-Group]\n<100>cheap\n[H-Group]\n(~)<100>cheap\n<-1>pills\n<1>"
+      "[&Groups]\n<120>+G\n<180>H\n<5>G\n[G-Group]\n<100>cheap\n[^G-Regex]\n<5>r: "
+      "(Version=.)\n[H-Group]\n(~)<100>cheap\n<-1>pills\n<1>"
       "offer\n");
   message.evidence.add(80, "old");
   EXPECT_TRUE(checkWordGroups(message, message.evidence, "Groups"));
   EXPECT_EQ(message.causes(), "*+G (120);*H (180)");  // the threshold is reached
   EXPECT_EQ(message.evidence.score, 300);
   EXPECT_THAT(message.field("WordGroup"),
-              ElementsAre("[G-Group] (BodyWords) 100 : cheap", "[H-Group] (SubjectWords) 1 : offer",
-                          "[H-Group] (BodyWords) 100 : (~)cheap", "[H-Group] (BodyWords) -1 : pills"));
+              ElementsAre("[G-Group] (BodyWords) 100 : cheap", "[G-Regex] 5 : r",
+                          "[H-Group] (SubjectWords) 1 : offer", "[H-Group] (BodyWords) 100 : (~)cheap",
+                          "[H-Group] (BodyWords) -1 : pills"));
   EXPECT_FALSE(checkWordGroups(message, message.evidence, "Other"));
 }
 

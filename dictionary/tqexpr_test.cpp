@@ -191,11 +191,13 @@ TEST_F(Rules, Operators) {
 TEST_F(Rules, Selectors) {
   EXPECT_EQ(check("Received[1]=.", {"a"}), "0[]");
   EXPECT_EQ(check("Received[1]<>x", {"a"}), "1[]");
+  EXPECT_EQ(check("Received[0]=.", {"a", "b"}), "1[a]");
   EXPECT_EQ(check("Received[-2]=.", {"a", "b", "c"}), "1[b]");
   EXPECT_EQ(check("Received[-5,-1]=.", {"a", "b", "c"}), "1[a b c]");
   EXPECT_EQ(check("Received[2,1]=.", {"a", "b", "c"}), "0[]");
   EXPECT_EQ(check("Received[,1]=.", {"a", "b", "c"}), "1[a b]");
   EXPECT_EQ(check("Subject[0:2]=^abc$", {"abcdef"}), "1[abc]");
+  EXPECT_EQ(check("Subject[0:1]=^ab$", {"abcdef"}), "1[ab]");
   EXPECT_EQ(check("Subject[-3:]=^def$", {"abcdef"}), "1[def]");
   EXPECT_EQ(check("Subject[4:2]=^$", {"abcdef"}), "1[]");
   EXPECT_EQ(check("Subject[9:]=^$", {"abc"}), "1[]");

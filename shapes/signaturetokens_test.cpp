@@ -44,7 +44,7 @@ TEST(IsBlockRandomSignature, KnowsMachineMadeTokens) {
                         "1234567890123456", "a1b2c3d4e5", "RzneX", "xJK9^x", "a@qzxwvk", "a.qzxwvk"})
     EXPECT_TRUE(IsBlockRandomSignature(toBlock(s))) << s;
   for (const char* s : {"hello", "qzx", "ab/qzxwvk", "qzxwvk@x.example", "qzxwvk.html", "qzxwvk.pdf",
-                        "smtp-qzxwvk", "abcde-6", "ab-1", "report2024final", "--qzxwvk", "....", ""})
+                        "smtp-qzxwvk", "abcde-6", "ab-1", "room12floor3b", "--qzxwvk", "....", ""})
     EXPECT_FALSE(IsBlockRandomSignature(toBlock(s))) << s;
 }
 
