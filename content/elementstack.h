@@ -2,6 +2,7 @@
 // However hostile a body, no step looks at more than kMostElements.
 #pragma once
 
+#include <span>
 #include <vector>
 
 #include "content/htmllexer.h"
@@ -10,6 +11,7 @@
 // What style sheets call an element by.
 struct TagNames {
   TBLOCK tag, id, classes;
+  std::span<const TagParam> params = {};
 };
 
 struct Element {

@@ -119,13 +119,13 @@ void THTMLCONTEXT::beginDocument(const THITEM* first) {
   directionMarks.clear();
   closeAnchor();
   elements.clear();
-  styles.clear();
   static_cast<HtmlLook&>(*this) = {};
   setFlag(kDocumentFlags | hcfWord | hcfInvisibleChars | hcfVoidText | hcfPreformatted, false);
   setFlag(hcfPendingLine, !text.empty());
   const auto isBefore = [](const THITEM& item) { return item.kind == hikComment || item.flags & hifWhite; };
   for (const THITEM* item = first; isBefore(*item) && isOldPage; ++item)
     isOldPage = !isDoctypeOfToday(item->text);
+  styles.clear(isOldPage);
   // These count for all of a document, wherever they stand.
   for (; first->kind != hikEnd; ++first)
     if (first->kind == hikStyle)

@@ -343,26 +343,31 @@ bool cutImportant(TBLOCK& value) {
   return true;
 }
 
-// Cuts off a declaration, with the semicolon that ends it: none in quotes, in brackets or behind a backslash.
-TBLOCK cutDeclaration(TBLOCK& rest) {
-  const uint8_t *end = rest.begin(), *const last = rest.end();
-  for (uint32_t depth = 0; (end = std::find_if(end, last, oneOf<";\"'()[]{}\\">)) != last; ++end) {
+}  // namespace
+
+bool IsStyleValue(TBLOCK name, TBLOCK value) {
+  return std::ranges::any_of(kProperties, [&](const Property& property) {
+    return property.read && TBLOCK::EqualFolded(name, toBlock(property.name)) && property.read(value, false);
+  });
+}
+
+TBLOCK CutStyleText(TBLOCK& text, std::string_view stops) {
+  const uint8_t *end = text.begin(), *const last = text.end();
+  for (uint32_t depth = 0; (end = std::find_if(end, last, oneOf<",;\"'()[]{}\\">)) != last; ++end) {
     const uint8_t c = *end;
-    if (c == ';' && !depth) break;
+    if (!depth && stops.find(static_cast<char>(c)) != stops.npos) break;
     if (c == '"' || c == '\'')
       end = std::find(end + 1, last, c);
     else if (c == '\\')
       ++end;
-    else if (c != ';')
+    else if (c != ';' && c != ',')
       depth = oneOf<"([{">(c) ? depth + 1 : std::max(depth, 1u) - 1;
     if (end >= last) break;
   }
-  const TBLOCK declaration = TBLOCK::between(rest.begin(), std::min(end, last));
-  rest.advance(declaration.len + 1);
-  return declaration;
+  const TBLOCK before = TBLOCK::between(text.begin(), std::min(end, last));
+  text.advance(before.len);
+  return before;
 }
-
-}  // namespace
 
 bool GetFirstStyleProp(StyleCursor& style, TBLOCK& name, TBLOCK& value) {
   unwrap(style);
@@ -379,7 +384,8 @@ bool GetNextStyleProp(StyleCursor& style, TBLOCK& name, TBLOCK& value) {
     rest.advance(style.noCommentEnd ? 2 : static_cast<uint32_t>(end) + 2);
   }
   unwrap(rest);
-  const TBLOCK declaration = cutDeclaration(rest);
+  const TBLOCK declaration = CutStyleText(rest, ";");
+  rest.advance(1);
   name = textBefore(declaration, ':');
   value = declaration.from(name.len + 1).trimmed();
   name = name.trimmed();

@@ -3,6 +3,7 @@
 
 #include <array>
 #include <cstdint>
+#include <string_view>
 
 #include "content/htmlcolor.h"
 #include "content/htmltags.h"
@@ -18,6 +19,12 @@ struct StyleCursor : TBLOCK {
 // Reads a declaration; false when it has no name. The text is read when the cursor is empty.
 bool GetFirstStyleProp(StyleCursor& style, TBLOCK& name, TBLOCK& value);
 bool GetNextStyleProp(StyleCursor& style, TBLOCK& name, TBLOCK& value);
+
+// Whether browsers know a declaration, as far as it says how text is shown.
+bool IsStyleValue(TBLOCK name, TBLOCK value);
+
+// Cuts off what stands before one of some bytes; none counts in quotes, in brackets or behind a backslash.
+TBLOCK CutStyleText(TBLOCK& text, std::string_view stops);
 
 // Overwrites the comments of a style text with blanks.
 void BlankComments(WBLOCK style);

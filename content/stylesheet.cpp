@@ -9,6 +9,7 @@
 #include "content/tagparams.h"
 #include "core/byteset.h"
 #include "core/compare.h"
+#include "core/enclosed.h"
 #include "core/runs.h"
 
 using namespace std::literals;
@@ -26,12 +27,16 @@ uint32_t costOf(const TagNames& element) {
   return 1 + element.classes.len / 64;
 }
 
+bool isSameName(TBLOCK a, TBLOCK b, bool isExact) {
+  return a.len == b.len && (isExact ? a.equals(b) : TBLOCK::EqualFolded(a, b));
+}
+
 // Whether a list of names, parted by blanks, has each name of a list parted by dots.
-bool hasClasses(TBLOCK list, TBLOCK wanted) {
+bool hasClasses(TBLOCK list, TBLOCK wanted, bool isExact) {
   for (TBLOCK name; !(name = textBefore(wanted, '.')).empty(); wanted.advance(name.len + 1)) {
     if (name.len > list.len) return false;
     TBLOCK rest = list, next;
-    while (!(next = nextWord(rest, bitWhiteSpace)).empty() && !TBLOCK::EqualFolded(next, name)) {
+    while (!(next = nextWord(rest, bitWhiteSpace)).empty() && !isSameName(next, name, isExact)) {
     }
     if (next.empty()) return false;
   }
@@ -47,46 +52,70 @@ bool holdsOnScreen(TBLOCK feature) {
   const auto number = cutCssNumber(value);
   if (!number || !(isLeast || isMost || TBLOCK::BlockContainsStr(name, "-min-")))
     return isAnyOf(value.trimmed(), {"light", "landscape", "hover", "fine"});
-  int32_t size = containsAny(name, {"width", "height"}) ? kScreenWidth : 1;
+  const bool isLength = containsAny(name, {"width", "height"});
+  if (!value.trimmed().empty() || (isLength && number->thousandths && number->unit.empty())) return false;
+  int32_t size = isLength ? kScreenWidth : 1;
   if (number->hasUnit("em") || number->hasUnit("rem")) size /= 16;
   if (number->hasUnit("dpi")) size = 96;
   return isMost ? number->thousandths >= size * 1000 : number->thousandths <= size * 1000;
 }
 
-// Whether one of several media queries fits a screen.
-bool isForScreen(TBLOCK queries) {
-  while (!queries.empty()) {
-    TBLOCK query = TBLOCK::BlockBeforeChar(queries, ',', true);
-    bool fits = true, isNegated = false;
-    while (!query.empty()) {
-      if (query.front() == ')') {
-        query.advance(1);
-      } else if (query.front() == '(') {
-        query.advance(1);
-        fits &= holdsOnScreen(TBLOCK::BlockBeforeChar(query, ')', true));
-      } else {
-        const TBLOCK word =
-            cutBefore(query, [](uint8_t c) { return BitChars[c] & (bitWhiteSpace | bitParenthesis); });
-        if (TBLOCK::BlockCompareStr(word, "not"))
-          isNegated = true;
-        else
-          fits &= isAnyOf(word, {"only", "and", "all", "screen"});
-      }
-      query = query.leftTrimmed();
+// Whether a media query like "only screen and (min-width:1px)" fits a screen. One that browsers don't
+// understand fits nothing.
+bool fitsScreen(TBLOCK query) {
+  bool fits = true, isNegated = false, isAfterWord = false, isSure = true;
+  for (query = query.trimmed(); !query.empty(); query = query.leftTrimmed()) {
+    const bool isFeature = query.front() == '(';
+    if (isFeature) query.advance(1);
+    const TBLOCK word =
+        isFeature ? TBLOCK::BlockBeforeChar(query, ')', true) : nextWord(query, bitWhiteSpace);
+    if (isAfterWord) {
+      if (!TBLOCK::BlockCompareStr(word, "and") || query.empty()) return false;
+    } else if (isFeature) {
+      fits &= holdsOnScreen(word);
+      isSure &= word.any(bitDigit);
+    } else if (isAnyOf(word, {"not", "only"})) {
+      isNegated = TBLOCK::BlockCompareStr(word, "not");
+      continue;
+    } else {
+      fits &= isAnyOf(word, {"all", "screen"});
     }
-    if (fits != isNegated) return true;
+    isAfterWord = !isAfterWord;
   }
-  return false;
+  return isNegated ? !fits && isSure : fits;
+}
+
+bool isForScreen(TBLOCK queries) {
+  bool fits = queries.trimmed().empty();
+  while (!fits && !queries.empty()) fits = fitsScreen(TBLOCK::BlockBeforeChar(queries, ',', true));
+  return fits;
+}
+
+// Whether browsers know a declaration like "(display:grid)".
+bool isSupported(TBLOCK condition) {
+  StyleCursor declaration(Unenclosed(condition, '(', ')'));
+  TBLOCK name, value;
+  return GetFirstStyleProp(declaration, name, value) && declaration.empty() && IsStyleValue(name, value);
 }
 
 // Whether the rules in the block of an at-rule count.
 bool hasRules(TBLOCK atRule) {
   const TBLOCK name =
       cutBefore(atRule, [](uint8_t c) { return BitChars[c] & (bitWhiteSpace | bitParenthesis); });
-  if (TBLOCK::BlockCompareStr(name, "@media")) return isForScreen(atRule.trimmed());
-  if (TBLOCK::BlockCompareStr(name, "@supports"))
-    return !TBLOCK::IsBlockPrefixedByStr(atRule.trimmed(), "not");
+  if (TBLOCK::BlockCompareStr(name, "@media")) return isForScreen(atRule);
+  if (TBLOCK::BlockCompareStr(name, "@supports")) return isSupported(atRule.trimmed());
   return TBLOCK::BlockCompareStr(name, "@layer");
+}
+
+// Collapses blanks. Other control bytes make no name of what they stand in.
+WBLOCK withoutBlankRuns(WBLOCK text) {
+  uint8_t *out = text.ptr, last = ' ';
+  for (uint8_t c : text) {
+    if (c <= ' ') c = isAny(c, bitWhiteSpace) ? ' ' : '?';
+    if (c == ' ' && last == ' ') continue;
+    *out++ = last = c;
+  }
+  return WBLOCK::between(text.ptr, out);
 }
 
 int32_t countWords(TBLOCK text) {
@@ -117,46 +146,143 @@ Split splitAt(TBLOCK text, std::string_view mark) {
   return {text.first(static_cast<uint32_t>(at)), text.from(static_cast<uint32_t>(at + mark.size())), true};
 }
 
-// Cuts off the rest of a block, with the brace that closes it.
-TBLOCK cutBlock(TBLOCK& text) {
-  uint32_t depth = 1;
-  const TBLOCK block = cutBefore(text, [&](uint8_t c) { return !(depth += (c == '{') - (c == '}')); });
-  text.advance(1);
-  return block;
+// Pseudo-classes and -elements that browsers know: no element fits them as it is at first, or this can't be
+// told.
+constexpr const char* kPseudos[] = {"active",
+                                    "after",
+                                    "any-link",
+                                    "autofill",
+                                    "backdrop",
+                                    "before",
+                                    "checked",
+                                    "default",
+                                    "defined",
+                                    "dir",
+                                    "disabled",
+                                    "empty",
+                                    "enabled",
+                                    "first-child",
+                                    "first-letter",
+                                    "first-line",
+                                    "first-of-type",
+                                    "focus",
+                                    "focus-visible",
+                                    "focus-within",
+                                    "has",
+                                    "host",
+                                    "hover",
+                                    "in-range",
+                                    "indeterminate",
+                                    "invalid",
+                                    "is",
+                                    "lang",
+                                    "last-child",
+                                    "last-of-type",
+                                    "link",
+                                    "marker",
+                                    "not",
+                                    "nth-child",
+                                    "nth-last-child",
+                                    "nth-last-of-type",
+                                    "nth-of-type",
+                                    "only-child",
+                                    "only-of-type",
+                                    "optional",
+                                    "out-of-range",
+                                    "placeholder",
+                                    "placeholder-shown",
+                                    "read-only",
+                                    "read-write",
+                                    "required",
+                                    "root",
+                                    "selection",
+                                    "target",
+                                    "valid",
+                                    "visited",
+                                    "where"};
+
+bool isNameByte(uint8_t c) {
+  return isAny(c, bitAlpha | bitDigit) || c == '-' || c == '_' || c == '\\' || c >= 0x80;
+}
+
+// Whether an element has an attribute as in "title", "title=x" or "title~=x".
+bool hasAttribute(const TagNames& element, TBLOCK condition) {
+  const TBLOCK name = cutBefore(condition, oneOf<"~|^$*= ">).trimmed();
+  condition = condition.leftTrimmed();
+  const uint8_t relation = condition.empty() ? 0 : condition.front();
+  if (relation && relation != '=') condition.advance(1);
+  condition.advance(relation != 0);
+  TBLOCK wanted = condition.trimmed();
+  TBLOCK::BlockUnquote(wanted);
+  return std::ranges::any_of(element.params, [&](const TagParam& param) {
+    if (!TBLOCK::EqualFolded(param.name, name)) return false;
+    const std::string_view value = param.value.view(), part = wanted.view();
+    switch (relation) {
+      case 0:
+        return true;
+      case '=':
+        return value == part;
+      case '~':
+        return hasClasses(param.value, wanted, true);
+      case '|':
+        return value.starts_with(part) && (value.size() == part.size() || value[part.size()] == '-');
+    }
+    return !part.empty() && (relation == '^'   ? value.starts_with(part)
+                             : relation == '$' ? value.ends_with(part)
+                                               : value.find(part) != value.npos);
+  });
 }
 
 }  // namespace
 
-TSTYLEITEM::TSTYLEITEM(TBLOCK selector) {
-  constexpr ByteSet nameEnd(" >+~.#:[*("sv);
-  const auto isGap = [](uint8_t c) { return c == ' ' || c == '>'; };
-  parts.emplace_back();
-  for (TBLOCK rest = selector.trimmed(); !rest.empty();) {
-    if (isGap(rest.front())) {
-      const TBLOCK gap = cutBefore(rest, [&](uint8_t c) { return !isGap(c); });
-      parts.back().isParent = gap.find('>') >= 0;
-      parts.emplace_back();
+bool TSTYLEITEM::readPart(TBLOCK& rest) {
+  Part& part = parts.emplace_back();
+  TagNames& names = part.names;
+  for (bool isFirst = true; !rest.empty() && !oneOf<" >+~">(rest.front()); isFirst = false) {
+    const uint8_t mark = isNameByte(rest.front()) ? 0 : rest.front();
+    if (mark) rest.advance(mark == ':' && rest.view().starts_with("::") ? 2 : 1);
+    if (mark == '[') {
+      part.attributes.push_back(CutStyleText(rest, "]").trimmed());
+      isInvalid |= rest.empty() || part.attributes.back().empty();
+      rest.advance(1);
       continue;
     }
-    const uint8_t mark = nameEnd.has(rest.front()) ? rest.front() : 0;
-    if (mark) rest.advance(1);
-    const TBLOCK name = cutBefore(rest, nameEnd);
-    TagNames& names = parts.back().names;
-    if (!mark && !name.empty())
+    const TBLOCK name = cutBefore(rest, [](uint8_t c) { return !isNameByte(c); });
+    isInvalid |= mark != '*' && (name.empty() || isAny(name.front(), bitDigit));
+    if (!mark || mark == '*') {
+      isInvalid |= !isFirst || (mark && !name.empty());
       names.tag = name;
-    else if (mark == '#' && !name.empty())
+    } else if (mark == '#') {
       names.id = name;
-    else if (mark == '.' && !name.empty())
+    } else if (mark == '.') {
       names.classes = names.classes.empty() ? name : TBLOCK::between(names.classes.ptr, name.end());
-    else if (mark != '*' && !(mark == ':' && TBLOCK::BlockCompareStr(name, "link"))) {
+    } else if (mark == ':' && TBLOCK::BlockCompareStr(name, "link") &&
+               (names.tag.empty() || TBLOCK::BlockCompareStr(names.tag, "a"))) {
+      part.attributes.push_back(toBlock("href"));
+    } else {
+      isInvalid |=
+          mark != ':' || !(isAnyOf(name, kPseudos) || TBLOCK::IsBlockPrefixedByStr(name, "-webkit-"));
+      return false;
+    }
+  }
+  // A class behind an attribute isn't followed by a dot alone.
+  return names.classes.find('[') < 0 && std::ranges::count(names.classes, '.') < kMaxClasses;
+}
+
+TSTYLEITEM::TSTYLEITEM(TBLOCK selector) {
+  const auto isGap = oneOf<" >+~">;
+  TBLOCK rest = selector.trimmed();
+  isInvalid = rest.empty() || isGap(rest.front()) || isGap(rest.back());
+  while (!isInvalid && !rest.empty()) {
+    const bool isUnderstood = readPart(rest);
+    const TBLOCK gap = cutBefore(rest, [&](uint8_t c) { return !isGap(c); });
+    isInvalid |= std::ranges::count_if(gap, oneOf<">+~">) > 1;
+    parts.back().isParent = gap.find('>') >= 0;
+    if (isInvalid || !isUnderstood || std::ranges::any_of(gap, oneOf<"+~">)) {
       parts.clear();
       return;
     }
   }
-  const auto isTooLong = [](const Part& part) {
-    return std::ranges::count(part.names.classes, '.') >= kMaxClasses;
-  };
-  if (std::ranges::any_of(parts, isTooLong)) parts.clear();
   // All elements stand in this one.
   if (parts.size() > 1 && TBLOCK::BlockCompareStr(parts.front().names.tag, "html"))
     parts.erase(parts.begin());
@@ -167,21 +293,24 @@ uint32_t TSTYLEITEM::specificity() const {
   for (const Part& part : parts) {
     idCount += !part.names.id.empty();
     tagCount += !part.names.tag.empty();
+    classCount += static_cast<uint32_t>(part.attributes.size());
     if (!part.names.classes.empty())
       classCount += 1 + static_cast<uint32_t>(std::ranges::count(part.names.classes, '.'));
   }
   return std::min(idCount, 7u) << 7 | std::min(classCount, 15u) << 3 | std::min(tagCount, 7u);
 }
 
-bool TSTYLEITEM::Part::fits(const TagNames& element) const {
+bool TSTYLEITEM::Part::fits(const TagNames& element, bool isExact) const {
   return (names.tag.empty() || TBLOCK::EqualFolded(names.tag, element.tag)) &&
-         (names.id.empty() || TBLOCK::EqualFolded(names.id, element.id)) &&
-         (names.classes.empty() || (!element.classes.empty() && hasClasses(element.classes, names.classes)));
+         (names.id.empty() || isSameName(names.id, element.id, isExact)) &&
+         (names.classes.empty() ||
+          (!element.classes.empty() && hasClasses(element.classes, names.classes, isExact))) &&
+         std::ranges::all_of(attributes, [&](TBLOCK condition) { return hasAttribute(element, condition); });
 }
 
-TSTYLEITEMVECT::Entry* TSTYLEITEMVECT::Names::find(TBLOCK name) {
+TSTYLEITEMVECT::Entry* TSTYLEITEMVECT::Names::find(TBLOCK name, bool isExact) {
   if (!(marks & markOf(name))) return nullptr;
-  const int64_t at = index.find(name, false, static_cast<uint32_t>(entries.size()),
+  const int64_t at = index.find(name, isExact, static_cast<uint32_t>(entries.size()),
                                 [this](uint32_t i) { return entries[i].name; });
   return at < 0 ? nullptr : &entries[static_cast<size_t>(at)];
 }
@@ -197,12 +326,14 @@ void TSTYLEITEMVECT::add(const TSTYLEITEM& selector, const Style& declared) {
                       : last.tag.empty()   ? toBlock("*")
                                            : last.tag;
   Names& names = !last.id.empty() ? ids_ : !className.empty() ? classes_ : tags_;
-  if (!names.find(name)) {
+  const bool isExact = isExact_ && &names != &tags_;
+  if (!names.find(name, isExact)) {
     names.entries.push_back({name, {}, {}});
     names.marks |= Names::markOf(name);
   }
-  Entry& entry = *names.find(name);
+  Entry& entry = *names.find(name, isExact);
   const bool isShort = selector.parts.size() == 1 && classes.empty() &&
+                       selector.parts.back().attributes.empty() &&
                        !last.id.empty() + !className.empty() + !last.tag.empty() <= 1;
   if (!isShort) entry.longer.push_back({selector, {}});
   (isShort ? entry.style : entry.longer.back().style).add(declared, rank);
@@ -210,7 +341,7 @@ void TSTYLEITEMVECT::add(const TSTYLEITEM& selector, const Style& declared) {
 
 bool TSTYLEITEMVECT::fits(const TSTYLEITEM& selector, const TagNames& element,
                           const std::vector<Element>& outer) {
-  if (!selector.parts.back().fits(element)) return false;
+  if (!selector.parts.back().fits(element, isExact_)) return false;
   size_t place = outer.size();
   for (size_t i = selector.parts.size() - 1; i-- > 0;) {
     const TSTYLEITEM::Part& part = selector.parts[i];
@@ -218,7 +349,7 @@ bool TSTYLEITEMVECT::fits(const TSTYLEITEM& selector, const TagNames& element,
       if (!place) return false;
       const TagNames& names = outer[--place].names;
       looks_ += costOf(names);
-      fits = looks_ < kMaxLooks && part.fits(names);
+      fits = looks_ < kMaxLooks && part.fits(names, isExact_);
       if (!fits && (part.isParent || looks_ >= kMaxLooks)) return false;
     }
   }
@@ -227,7 +358,7 @@ bool TSTYLEITEMVECT::fits(const TSTYLEITEM& selector, const TagNames& element,
 
 void TSTYLEITEMVECT::find(const TagNames& element, const std::vector<Element>& outer, Style& style) {
   const auto addRules = [&](Names& names, TBLOCK name) {
-    const Entry* const entry = names.find(name);
+    const Entry* const entry = names.find(name, isExact_ && &names != &tags_);
     if (!entry) return;
     style.add(entry->style);
     for (const Rule& rule : entry->longer) {
@@ -243,11 +374,14 @@ void TSTYLEITEMVECT::find(const TagNames& element, const std::vector<Element>& o
 }
 
 void THTMLCONTEXT::parseStyle(const THITEM& element) {
-  TBLOCK value;
-  if (GetTagParamValue(element, "media", value) && !isForScreen(value)) return;
-  if (GetTagParamValue(element, "type", value) && !TBLOCK::BlockCompareStr(value, "text/css")) return;
+  for (const auto& [name, value] : element.params) {
+    if (TBLOCK::BlockCompareStr(name, "media") && !isForScreen(value)) return;
+    if (TBLOCK::BlockCompareStr(name, "type") && !value.empty() &&
+        !TBLOCK::BlockCompareStr(value, "text/css"))
+      return;
+  }
   const WBLOCK text =
-      DecodeBlockEntities(source.at(splitAt(splitAt(element.text, ">").behind, "</style").before));
+      withoutBlankRuns(source.at(splitAt(splitAt(element.text, ">").behind, "</style").before));
   TBLOCK body = text;
   // More rules may be elsewhere, or were commented out by an editor: then there is nothing to measure.
   const bool isPart =
@@ -255,35 +389,36 @@ void THTMLCONTEXT::parseStyle(const THITEM& element) {
   const int32_t valueBefore = styleValue;
   const size_t textBefore = styleText.size();
   BlankComments(text);
-  for (const std::string_view mark : {"<!--", "-->"})
-    if (const size_t at = body.view().find(mark); at != std::string_view::npos)
-      std::fill_n(text.ptr + at, mark.size(), ' ');
 
-  NextByte nextEnd([](uint8_t c) { return c == '}'; });
-  while (!body.empty()) {
-    const Split rule = splitAt(body, "{");
-    const uint8_t* const end = rule.found ? nextEnd(rule.behind.begin(), body.end()) : body.end();
-    TBLOCK selectors = rule.before;
-    while (!selectors.empty() && (selectors.front() == '}' || selectors.front() == ' ')) selectors.advance(1);
-    selectors = selectors.rightTrimmed();
-    const TBLOCK declarations = rule.found ? TBLOCK::between(rule.behind.begin(), end).trimmed() : TBLOCK{};
-    if (end == body.end()) {
-      styleValue += countWords(trimToLetters(selectors)) + countWords(trimToLetters(declarations));
-      break;
-    }
-    // Such as "@import x;", in front of a rule.
-    if (const size_t mark = selectors.view().rfind(';'); mark != std::string_view::npos)
-      selectors = selectors.from(static_cast<uint32_t>(mark) + 1).leftTrimmed();
-    body = TBLOCK::between(end + 1, body.end());
-    if (selectors.find('@') >= 0 && declarations.find('{') >= 0) {
-      body = rule.behind;
-      styleValue -= countWords(selectors);
-      if (!hasRules(selectors)) styleValue -= countWords(cutBlock(body));
+  uint32_t conditions = 0;  // that hold around the rules
+  while (!(body = body.leftTrimmed()).empty()) {
+    if (body.view().starts_with("<!--") || body.view().starts_with("-->")) {
+      body.advance(body.front() == '<' ? 4 : 3);
       continue;
     }
-    if (selectors.empty() || declarations.find(':') < 0) continue;
-    styleValue -= countWords(selectors) + countWords(declarations);
-    parseStyleBlock(selectors, declarations);
+    if (conditions && body.front() == '}') {
+      --conditions;
+      body.advance(1);
+      continue;
+    }
+    const bool isAtRule = body.front() == '@';
+    const TBLOCK selectors = CutStyleText(body, isAtRule ? "{;" : "{").rightTrimmed();
+    if (body.empty()) styleValue += countWords(trimToLetters(selectors));
+    const bool hasBlock = !body.empty() && body.front() == '{';
+    body.advance(1);
+    if (!hasBlock) continue;
+    if (isAtRule && hasRules(selectors)) {
+      styleValue -= countWords(selectors);
+      ++conditions;
+      continue;
+    }
+    const TBLOCK declarations = CutStyleText(body, "}").trimmed();
+    const bool isClosed = !body.empty();
+    body.advance(1);
+    if (isClosed && declarations.find(':') < 0) continue;
+    const int32_t words = countWords(selectors) + countWords(declarations);
+    styleValue += isClosed || isAtRule ? -words : words;
+    if (!isAtRule || declarations.find('{') < 0) parseStyleBlock(selectors, declarations);
   }
   if (!isPart) return;
   styleValue = valueBefore;
@@ -299,9 +434,13 @@ void THTMLCONTEXT::parseStyleBlock(TBLOCK selectors, TBLOCK declarations) {
   }
   Style style;
   style.read(source.at(declarations), 0, isOldPage);
-  while (!selectors.empty())
-    if (const TBLOCK selector = TBLOCK::BlockBeforeChar(selectors, ',', true); selector.find('@') < 0)
-      styles.add(TSTYLEITEM(selector), style);
+  std::vector<TSTYLEITEM> items;
+  for (bool goesOn = true; goesOn; selectors.advance(1)) {
+    items.emplace_back(CutStyleText(selectors, ","));
+    goesOn = !selectors.empty();
+  }
+  if (std::ranges::none_of(items, &TSTYLEITEM::isInvalid))
+    for (const TSTYLEITEM& item : items) styles.add(item, style);
   if (IsAbsoluteUrl(style.imageUrl)) {
     images.add(style.imageUrl, {}, {});
     ++imageCount;

@@ -13,9 +13,10 @@
 struct TSTYLEITEM {
   // What it says of an element: "td.note" or "#top".
   struct Part {
-    TagNames names;         // empty ones fit any
-    bool isParent = false;  // of the element of the next part, not only somewhere around it
-    bool fits(const TagNames& element) const;
+    TagNames names;                  // empty ones fit any
+    std::vector<TBLOCK> attributes;  // "title", or "title=x"
+    bool isParent = false;           // of the element of the next part, not only somewhere around it
+    bool fits(const TagNames& element, bool isExact) const;
   };
 
   // Without parts when it isn't understood, or names no element as it is at first.
@@ -23,6 +24,10 @@ struct TSTYLEITEM {
   uint32_t specificity() const;
 
   std::vector<Part> parts;
+  bool isInvalid = false;  // then browsers pass over the whole rule
+
+ private:
+  bool readPart(TBLOCK& rest);  // false when it isn't understood
 };
 
 // The rules of a body, found by a name in the last part of their selectors. Rules for all elements of a name
@@ -30,7 +35,11 @@ struct TSTYLEITEM {
 class TSTYLEITEMVECT {
  public:
   void add(const TSTYLEITEM& selector, const Style& declared);
-  void clear() { *this = {}; }
+  // Whether classes and ids are the same whatever their letter case, is told by the page.
+  void clear(bool isOldPage = true) {
+    *this = {};
+    isExact_ = !isOldPage;
+  }
   bool empty() const { return !count_; }
   // Adds what the rules say of an element that opens in others.
   void find(const TagNames& element, const std::vector<Element>& outer, Style& style);
@@ -52,10 +61,11 @@ class TSTYLEITEMVECT {
     static uint64_t markOf(TBLOCK name) {
       return uint64_t{1} << ((TBLOCK::LowerConvTable[name.front()] ^ name.len << 3) & 63);
     }
-    Entry* find(TBLOCK name);
+    Entry* find(TBLOCK name, bool isExact);
   };
   bool fits(const TSTYLEITEM& selector, const TagNames& element, const std::vector<Element>& outer);
 
   Names tags_, classes_, ids_;
   uint32_t count_ = 0, looks_ = 0;
+  bool isExact_ = false;
 };

@@ -156,6 +156,7 @@ bool THTMLCONTEXT::openElement(const THITEM& tag) {
   if (!styles.empty()) {
     GetTagParamValue(tag, "class", element.names.classes);
     GetTagParamValue(tag, "id", element.names.id);
+    element.names.params = tag.params;
     styles.find(element.names, elements.all(), style);
   }
   if (TBLOCK value; GetTagParamValue(tag, "style", value)) {
