@@ -32,6 +32,7 @@ enum PartFlag : uint32_t {
   pfUnquotedName = 0x4000,   // (message)
   pfUuencoded = 0x8000,      // the body is a uuencoded file
   pfKnownFile = 0x10000,     // its first bytes tell what file it is
+  pfPartedWords = 0x20000,   // lines may end within words, behind a blank
 };
 
 enum PartContent : int32_t {

@@ -111,6 +111,9 @@ void BLOCKPART::parseTypeParams() {
   TBLOCK::BlockUnquote(name);
   charset.setName(name.firstWord());
   nameParam = readName(params, "name");
+  if (TBLOCK::BlockCompareStr(params.get("format"), "flowed") &&
+      TBLOCK::BlockCompareStr(params.get("delsp"), "yes"))
+    flags |= pfPartedWords;
 
   if (contentKind == pcOther && EndsWith(mimeType, "/html")) contentKind = pcText;
   if (contentKind == pcMultipart && boundary.empty()) {

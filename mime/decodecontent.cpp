@@ -4,6 +4,29 @@
 #include "core/transfer.h"
 #include "mime/blockpart.h"
 
+namespace {
+
+// Joins the lines of a text that end within a word: behind one blank. Between words there are two of them,
+// and one stands behind the dashes above a signature.
+WBLOCK withWholeWords(WBLOCK text) {
+  uint8_t *out = text.ptr, *line = out;
+  for (const uint8_t* in = text.begin(); in != text.end();) {
+    const uint8_t c = *in++;
+    *out++ = c;
+    if (c != '\n') continue;
+    uint8_t* end = out - 1;
+    if (end != line && end[-1] == '\r') --end;
+    const bool isParted = end - line > 1 && end[-1] == ' ' && end[-2] != ' ';
+    if (isParted && TBLOCK::between(line, end).view() != "-- ")
+      out = end - 1;
+    else
+      line = out;
+  }
+  return WBLOCK::between(text.ptr, out);
+}
+
+}  // namespace
+
 TBLOCK BLOCKPART::decodeContent() {
   if (flags & pfDecoded) return body;
   flags |= pfParsed;
@@ -22,7 +45,8 @@ TBLOCK BLOCKPART::decodeContent() {
   if (isBare) body = body.withoutLineEnds();
   if (WBLOCK text = writableBody(); text.ptr) {
     undoEncoding(text);
-    body = text;
+    body = flags & pfPartedWords && TBLOCK::BlockCompareStr(mimeType, "text/plain") ? withWholeWords(text)
+                                                                                    : text;
   }
   if (!isFile) cutBody();
 

@@ -60,6 +60,13 @@ TEST(DecodeContent, WhatIsPassedOverHidesNothing) {
             fkPdf);
 }
 
+TEST(DecodeContent, JoinsWordsThatLinesPart) {
+  const std::string text = "\r\n\r\nVia \r\ngr \na  \r\npills \r\n\r\n-- \r\nJo";
+  const std::string type = "Content-Type: text/plain; format=flowed";
+  EXPECT_EQ(TestMail(type + "; DelSp=Yes" + text)->getTextBlock().view(), "Viagra  \r\npills\r\n-- \r\nJo");
+  EXPECT_EQ(TestMail(type + text)->getTextBlock().view(), text.substr(4));
+}
+
 TEST(DecodeContent, CutsLongTextsOnly) {
   std::string body;
   for (int i = 0; i < 1000; ++i) body += std::string(198, 'x') + "\r\n";

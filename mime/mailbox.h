@@ -35,7 +35,7 @@ class TMAILBOXVECT {
   void set(const TMAILBOX& box, uint32_t i);
   void del(uint32_t i);
   int32_t pos(const TMAILBOX& box) const;  // the first with the same address, or -1
-  void empty() { boxes_.clear(); }  // clears it
+  void empty() { boxes_.clear(); }         // clears it
 
  private:
   ReusedVector<TMAILBOX> boxes_;
