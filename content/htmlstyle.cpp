@@ -408,7 +408,7 @@ void Style::add(const Style& other, uint32_t rank) {
 
 void Style::read(WBLOCK declarations, uint32_t rank, bool isOldPage) {
   BlankComments(declarations);
-  TBLOCK text = declarations, name, value;
+  TBLOCK text = WithoutEscapes(declarations), name, value;
   unwrap(text);
   for (StyleCursor rest(text); !rest.empty();)
     if (GetNextStyleProp(rest, name, value)) declare(name, value, rank, isOldPage);
@@ -450,6 +450,36 @@ const Style& KnownStyles::get(WBLOCK text, bool isOldPage) {
 
 void KnownStyles::clear() {
   for (Entry& entry : entries_) entry.text = {};
+}
+
+WBLOCK WithoutEscapes(WBLOCK style) {
+  constexpr uint32_t mostDigits = 6;
+  const auto isOfName = [](uint32_t c) {
+    return c < 0x80 && (isAny(static_cast<uint8_t>(c), bitAlpha | bitDigit) || c == '-' || c == '_');
+  };
+  if (TBLOCK(style).find('\\') < 0) return style;
+  uint8_t* out = style.ptr;
+  for (TBLOCK rest = style; !rest.empty();) {
+    if (rest.front() != '\\') {
+      *out++ = rest.front();
+      rest.advance(1);
+      continue;
+    }
+    uint32_t c = 0, length = 1;
+    for (; length <= mostDigits && length < rest.len && isAny(rest[length], bitHexa); ++length)
+      c = c << 4 | TBLOCK::Hexatable[rest[length]];
+    if (length > 1)
+      length += length < rest.len && rest[length] == ' ';
+    else if (rest.len > 1)
+      c = rest[length++];
+    if (isOfName(c))
+      *out++ = static_cast<uint8_t>(c);
+    else
+      out = std::copy_n(rest.begin(), length, out);
+    rest.advance(length);
+  }
+  std::fill(out, style.end(), ' ');
+  return WBLOCK::between(style.ptr, out);
 }
 
 void BlankComments(WBLOCK style) {

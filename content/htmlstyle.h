@@ -26,6 +26,9 @@ bool IsStyleValue(TBLOCK name, TBLOCK value);
 // Cuts off what stands before one of some bytes; none counts in quotes, in brackets or behind a backslash.
 TBLOCK CutStyleText(TBLOCK& text, std::string_view stops);
 
+// Writes escaped letters and digits of names as themselves, in place: "d\69splay".
+WBLOCK WithoutEscapes(WBLOCK style);
+
 // Overwrites the comments of a style text with blanks.
 void BlankComments(WBLOCK style);
 

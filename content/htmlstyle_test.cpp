@@ -63,6 +63,8 @@ TEST(HtmlStyle, ReadsWhatDecidesOnVisibility) {
       {"display:none;display:blocky", spDisplay, sdNone},
       {"display:none;display:inline flow-root", spDisplay, sdBlock},
       {"display:none;x:(;display:block;)", spDisplay, sdNone},
+      {"d\\69splay:n\\00006f ne", spDisplay, sdNone},
+      {"display:\\none", spDisplay, sdNone},
       {"display:none;x:\\;display:block", spDisplay, sdNone},
       {"visibility:collapse", spInvisible, 1},
       {"opacity:5%", spOpacity, 50},

@@ -283,8 +283,10 @@ TSTYLEITEM::TSTYLEITEM(TBLOCK selector) {
       return;
     }
   }
-  // All elements stand in this one.
-  if (parts.size() > 1 && TBLOCK::BlockCompareStr(parts.front().names.tag, "html"))
+  // All elements stand in this one, of whose attributes nothing is known.
+  if (parts.size() < 2 || !TBLOCK::BlockCompareStr(parts.front().names.tag, "html")) return;
+  const Part& page = parts.front();
+  if (page.attributes.empty() && page.names.id.empty() && page.names.classes.empty())
     parts.erase(parts.begin());
 }
 
@@ -380,8 +382,8 @@ void THTMLCONTEXT::parseStyle(const THITEM& element) {
         !TBLOCK::BlockCompareStr(value, "text/css"))
       return;
   }
-  const WBLOCK text =
-      withoutBlankRuns(source.at(splitAt(splitAt(element.text, ">").behind, "</style").before));
+  const WBLOCK text = WithoutEscapes(
+      withoutBlankRuns(source.at(splitAt(splitAt(element.text, ">").behind, "</style").before)));
   TBLOCK body = text;
   // More rules may be elsewhere, or were commented out by an editor: then there is nothing to measure.
   const bool isPart =

@@ -35,6 +35,8 @@ TEST_F(StyleSheet, SelectsElements) {
       {"div > i p", "1345"},
       {"i > .c", "12345"},
       {"html body .a p", "345"},
+      {"html[x] p", "12345"},
+      {"b, .\\63 ", "234"},
       {"body > p", "1245"},
       {"* p", "45"},
       {"*", ""},
