@@ -34,6 +34,14 @@ std::vector<NeededLetters> lettersOfTerms(const TQKFILE& image) {
   return letters;
 }
 
+std::vector<uint64_t> spellingsOfWords(const TQKFILE& image) {
+  std::vector<uint64_t> spellings;
+  spellings.reserve(image.wordCount);
+  for (uint32_t i = 0; i < image.wordCount; ++i)
+    spellings.push_back(neededSpelling(image.word(image.words()[i])));
+  return spellings;
+}
+
 struct FieldNumbers : HASHTAB {
   FieldNumbers() {
     flags = asciiLower;
@@ -47,6 +55,7 @@ struct HSTUFF::Index {
   explicit Index(const TQKFILE& file)
       : image(file),
         termLetters(lettersOfTerms(file)),
+        spellings(spellingsOfWords(file)),
         byName(std::bit_ceil(file.sectionCount * 2ull + 1)),
         bySection(file.sectionCount) {
     for (uint32_t i = 0; i < image.sectionCount; ++i) {
@@ -91,6 +100,7 @@ struct HSTUFF::Index {
 
   const TQKFILE& image;
   const std::vector<NeededLetters> termLetters;
+  const std::vector<uint64_t> spellings;
   DomainWords domainWords;
 
  private:
@@ -204,6 +214,10 @@ std::span<const KeyedLine> HSTUFF::linesByKey(const TQKSECTION* section, uint8_t
 
 std::span<const NeededLetters> HSTUFF::termLetters() const {
   return index_->termLetters;
+}
+
+std::span<const uint64_t> HSTUFF::spellings() const {
+  return index_->spellings;
 }
 
 void HSTUFF::getLineText(const TQKLINE& line, bool withScore, STR& out) const {

@@ -144,6 +144,7 @@ class HSTUFF {
   // Lines of a keyword section with this key byte, in line order.
   std::span<const KeyedLine> linesByKey(const TQKSECTION* section, uint8_t key) const;
   std::span<const NeededLetters> termLetters() const;  // by index in the image's term table
+  std::span<const uint64_t> spellings() const;         // that keywords need, by index in its word table
 
   // Appends the dictionary's version, and the engine's in parentheses where they differ.
   void getVersion(STR& out) const;

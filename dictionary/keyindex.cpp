@@ -27,11 +27,32 @@ constexpr auto kStandsFor = [] {
   return letters;
 }();
 
+// What the first character of a longer word may stand for.
+constexpr auto kDisguisedKeys = [] {
+  CharTable<std::array<uint8_t, 2>> keys{};
+  keys['0'] = {'O'};
+  keys['1'] = {'I', 'L'};
+  keys['3'] = {'E'};
+  keys['4'] = {'A'};
+  keys['5'] = {'S'};
+  keys['6'] = {'B', 'G'};
+  keys['@'] = {'A'};
+  keys['$'] = {'S'};
+  keys['|'] = {'L'};
+  keys[0xC7] = {'E'};
+  keys['O'] = {'#'};
+  keys['l'] = {'I'};
+  return keys;
+}();
+
 constexpr uint32_t kFewLines = 8;
 
+TBLOCK firstWord(const TQKFILE& image, const TQKALT& alternative) {
+  return alternative.count ? image.word(image.words()[alternative.first]) : TBLOCK{};
+}
+
 uint32_t lettersOfFirstWord(const TQKFILE& image, const TQKALT& alternative) {
-  if (!alternative.count) return 0;
-  const TBLOCK word = image.word(image.words()[alternative.first]);
+  const TBLOCK word = firstWord(image, alternative);
   // One that ends in "?" may be left out.
   if (word.empty() || word.back() == '?' || word.len > kLongWord) return 0;
   uint32_t letters = 0;
@@ -39,7 +60,31 @@ uint32_t lettersOfFirstWord(const TQKFILE& image, const TQKALT& alternative) {
   return letters;
 }
 
+uint16_t headOf(TBLOCK word) {
+  uint32_t head = 0;
+  for (uint32_t i = 0; i < 2; ++i) {
+    const uint8_t c = i < word.len ? TBLOCK::LowerConvTable[word[i]] : 0;
+    if (c && !((c >= 'a' && c <= 'z') || (c >= '0' && c <= '9'))) return 0;
+    head = head << 8 | c;
+  }
+  return static_cast<uint16_t>(head);
+}
+
+// The head that a word must have for the term to match from there on without tolerances.
+uint16_t neededHead(const TQKFILE& image, const TQKTERM& term) {
+  const TBLOCK word = term.count == 1 ? firstWord(image, image.alternatives()[term.first]) : TBLOCK{};
+  const auto isPlain = [](uint8_t c) { return (c >= 'a' && c <= 'z') || (c >= '0' && c <= '9'); };
+  const bool known = word.len >= 2 && word.back() != '?' && std::ranges::all_of(word.first(2), isPlain);
+  return known ? headOf(word) : uint16_t{0};
+}
+
 }  // namespace
+
+uint8_t GetWordKey(TBLOCK word) {
+  for (const uint8_t c : word)
+    if (!(BitChars[c] & bitSign)) return KeyTable[c];
+  return 0;
+}
 
 NeededLetters::NeededLetters(const TQKFILE& image, const TQKTERM& term) {
   if (term.count > kMaxAlternatives) return;
@@ -54,54 +99,70 @@ uint32_t NeededLetters::rarest() const {
   return 0;
 }
 
-uint32_t lettersOf(TBLOCK word) {
-  if (word.len > kLongWord) return kAllLetters;
-  uint32_t letters = 0;
-  for (const uint8_t c : word) letters |= kStandsFor[c];
-  return letters;
+WordKeys::WordKeys(TBLOCK word) : count_(1) {
+  const uint8_t own = GetWordKey(word);
+  if (!own) return;
+  keys_[count_++] = own;
+  if (word.len > 3)
+    for (const uint8_t key : kDisguisedKeys[word.front()])
+      if (key) keys_[count_++] = key;
 }
 
-uint32_t hashOfLetters(TBLOCK word) {
-  if (word.len > kLongWord) return 0;
-  uint32_t hash = 2166136261u;
-  for (const uint8_t c : word) {
-    const uint8_t letter = TBLOCK::LowerConvTable[c];
-    if (letter < 'a' || letter > 'z') return 0;
-    hash = (hash ^ letter) * 16777619u;
+WordMarks::WordMarks(TBLOCK word) : keys(word) {
+  bool spelled = word.len <= kLongWord;
+  for (const uint8_t c : word.first(kLongWord)) {
+    letters |= kStandsFor[c];
+    const uint32_t letter = TBLOCK::LowerConvTable[c] - uint32_t{'a'};
+    spelled &= letter < 26;
+    spelling = spelling * 27 + letter + 1;
   }
-  return hash | 1;
+  if (word.len > kLongWord) letters = kAllLetters;
+  if (spelled) return;
+  spelling = 0;
+  head = headOf(word);
 }
 
-bool KeyIndex::addHashes(const TQKFILE& image, const TQKLINE& line) {
-  const size_t before = hashes_.size();
-  const auto add = [&](uint32_t hash) {
-    const auto first = hashes_.begin() + static_cast<ptrdiff_t>(before);
-    if (std::find(first, hashes_.end(), HashedLine{hash, line.id}) == hashes_.end())
-      hashes_.push_back({hash, line.id});
+uint64_t neededSpelling(TBLOCK keyword) {
+  const auto isSmall = [](uint8_t c) { return c >= 'a' && c <= 'z'; };
+  return std::ranges::all_of(keyword, isSmall) ? WordMarks(keyword).spelling : 0;
+}
+
+bool KeyIndex::addSpellings(const TQKFILE& image, const TQKLINE& line) {
+  const size_t before = spelled_.size();
+  const auto add = [&](TBLOCK word, uint64_t next) {
+    const uint64_t spelling = neededSpelling(word);
+    const auto same = std::find_if(spelled_.begin() + static_cast<ptrdiff_t>(before), spelled_.end(),
+                                   [=](const SpelledLine& other) { return other.spelling == spelling; });
+    if (same == spelled_.end())
+      spelled_.push_back({spelling, next, line.id});
+    else if (same->next != next)
+      same->next = 0;
+    return spelling != 0;
   };
   const TQKTERM& term = image.terms()[line.first];
   bool known = !(line.flags & KWLINEFLAGMATCH) && term.op == '+' && term.count <= kMaxAlternatives;
   for (uint32_t i = 0; known && i < term.count; ++i) {
     const TQKALT& alternative = image.alternatives()[term.first + i];
-    TBLOCK word = alternative.count ? image.word(image.words()[alternative.first]) : TBLOCK{};
-    const bool plural = !word.empty() && word.back() == '&';
-    if (plural) --word.len;
-    const std::string text(word.view());
-    known = !text.empty() && text.size() < kLongWord &&
-            std::ranges::all_of(text, [](char c) { return c >= 'a' && c <= 'z'; });
-    if (!known) break;
-    add(hashOfLetters(word));
-    if (plural) add(hashOfLetters(toBlock(text + 's')));
+    const TBLOCK word = firstWord(image, alternative);
+    const uint64_t next =
+        alternative.count > 1 ? neededSpelling(image.word(image.words()[alternative.first + 1])) : 0;
+    if (word.empty() || word.back() != '&') {
+      known = add(word, next);
+    } else {
+      std::string plural(word.view());
+      plural.back() = 's';
+      known = add(word.first(word.len - 1), next) && add(toBlock(plural), next);
+    }
   }
-  if (!known) hashes_.resize(before);
+  if (!known) spelled_.resize(before);
   return known;
 }
 
-void KeyIndex::sortHashes() {
-  const auto bucket = [](const HashedLine& line) { return line.hash % kBuckets; };
-  std::ranges::stable_sort(hashes_, {}, bucket);
+void KeyIndex::sortSpellings() {
+  const auto bucket = [](const SpelledLine& line) { return line.spelling % kBuckets; };
+  std::ranges::stable_sort(spelled_, {}, bucket);
   buckets_.assign(kBuckets + 1, 0);
-  for (const HashedLine& line : hashes_) ++buckets_[bucket(line) + 1];
+  for (const SpelledLine& line : spelled_) ++buckets_[bucket(line) + 1];
   std::partial_sum(buckets_.begin(), buckets_.end(), buckets_.begin());
 }
 
@@ -117,29 +178,29 @@ KeyIndex::KeyIndex(const TQKFILE& image, const TQKSECTION& section, std::span<co
   std::vector<Placed> placed;
   placed.reserve(lines.size());
   for (const TQKLINE& line : lines) {
-    KeyedLine keyed{line.id, {}};
+    KeyedLine keyed{line.id, {}, 0};
     const bool anchored =
         !(line.flags & KWLINEFLAGSTRING) && line.count && image.terms()[line.first].op != ',';
-    if (anchored) keyed.letters = terms[line.first].with(line.flags);
+    if (anchored) {
+      keyed.letters = terms[line.first].with(line.flags);
+      if (!(line.flags & KWLINEFLAGMATCH)) keyed.head = neededHead(image, image.terms()[line.first]);
+    }
     const uint32_t rare = count[line.key] > kFewLines ? keyed.letters.rarest() : 0;
-    const bool hashed = anchored && lines.size() > kFewLines && addHashes(image, line);
-    placed.push_back({uint32_t{line.key} << 9 | uint32_t{hashed} << 8 | rare, keyed});
+    const bool spelled = anchored && lines.size() > kFewLines && addSpellings(image, line);
+    placed.push_back({uint32_t{line.key} << 9 | uint32_t{spelled} << 8 | rare, keyed});
   }
-  if (!hashes_.empty()) sortHashes();
+  if (!spelled_.empty()) sortSpellings();
   std::ranges::stable_sort(placed, {}, &Placed::group);
   lines_.reserve(lines.size());
   for (uint32_t last = ~0u; const auto& [group, line] : placed) {
-    if (group != last)
-      groups_.push_back({static_cast<uint32_t>(lines_.size()), 0, NeededLetters::impossible(),
-                         static_cast<uint8_t>(group >> 9), (group >> 8 & 1) != 0});
+    if (group != last) {
+      groups_.push_back({static_cast<uint32_t>(lines_.size()), 0, NeededLetters::impossible()});
+      ++firstGroup_[(group >> 8) + 1];
+    }
     last = group;
     lines_.push_back(line);
     ++groups_.back().count;
     groups_.back().letters = groups_.back().letters.common(line.letters);
   }
-}
-
-std::span<const KeyIndex::Group> KeyIndex::groups(uint8_t key) const {
-  const auto found = std::ranges::equal_range(groups_, key, {}, &Group::key);
-  return {found.begin(), found.end()};
+  std::partial_sum(firstGroup_.begin(), firstGroup_.end(), firstGroup_.begin());
 }

@@ -2,6 +2,8 @@
 // letters that each term needs.
 #pragma once
 
+#include <algorithm>
+#include <array>
 #include <cstdint>
 #include <span>
 #include <vector>
@@ -37,16 +39,48 @@ class NeededLetters {
   uint32_t letters_ = 0;
 };
 
-// The letters that a word's characters may stand for, disguises included.
-uint32_t lettersOf(TBLOCK word);
+// Key of a word: see KeyTable; 0 for a word of signs only.
+uint8_t GetWordKey(TBLOCK word);
 
-// Of a word of letters alone, whatever their case and accents: keywords without disguises that differ in it
-// don't fit. 0 for other words.
-uint32_t hashOfLetters(TBLOCK word);
+// The keys under which lines are looked up that may begin with a word: 0, the word's own (if any) and, for a
+// longer word, what its first character may stand for.
+class WordKeys {
+ public:
+  static constexpr uint32_t most = 4;
+  WordKeys() = default;
+  explicit WordKeys(TBLOCK word);
+  const uint8_t* begin() const { return keys_; }
+  const uint8_t* end() const { return keys_ + count_; }
+  bool empty() const { return !count_; }
+  // Without disguises.
+  std::span<const uint8_t> plain() const { return {keys_, std::min<size_t>(count_, 2)}; }
+
+ private:
+  uint8_t count_ = 0, keys_[most] = {};
+};
+
+// What tells most words of a text apart from those that keywords need.
+struct WordMarks {
+  WordMarks() = default;
+  explicit WordMarks(TBLOCK word);
+  // A word of letters alone as a number, whatever their case and accents; 0 for other words. Only words of 14
+  // letters and more can share one, and chance doesn't make them.
+  uint64_t spelling = 0;
+  uint32_t letters = 0;  // that its characters may stand for, disguises included
+  uint16_t head = 0;     // its first two characters, folded; 0 when they may stand for others
+  WordKeys keys;
+};
+
+// The spelling that a word must have to fit a keyword without tolerances; 0 when others may fit, too.
+uint64_t neededSpelling(TBLOCK keyword);
 
 struct KeyedLine {
   uint32_t line;          // index in the line table
   NeededLetters letters;  // of the word where the line begins
+  uint16_t head;          // that it must have, 0 for any
+  bool mayBegin(const WordMarks& word) const {
+    return letters.in(word.letters) && (head == word.head || !head || !word.head);
+  }
 };
 
 class KeyIndex {
@@ -58,11 +92,10 @@ class KeyIndex {
   struct Group {
     uint32_t first, count;
     NeededLetters letters;  // that all need: rules out most words at once
-    uint8_t key;
-    bool hashed;  // for words of letters alone, forHash finds these lines
   };
-  std::span<const Group> groups() const { return groups_; }  // by key
-  std::span<const Group> groups(uint8_t key) const;
+  std::span<const Group> groups(uint8_t key) const {
+    return {groups_.data() + firstGroup_[2 * key], groups_.data() + firstGroup_[2 * key + 2]};
+  }
   // The lines of neighbouring groups, in their order within each.
   std::span<const KeyedLine> lines(std::span<const Group> groups) const {
     if (groups.empty()) return {};
@@ -73,27 +106,42 @@ class KeyIndex {
     return {lines_.data() + group.first, group.count};
   }
 
-  // Calls use(line) with each line that may begin at a word with this hash, by its index in the line table.
+  // Calls use(line) with each line that may begin at a word, by its index in the line table. `next` is the
+  // spelling of the word behind it, 0 without one.
   template <class Use>
-  void forHash(uint32_t hash, Use use) const {
-    if (hashes_.empty()) return;
-    const uint32_t bucket = hash % static_cast<uint32_t>(kBuckets);
-    for (uint32_t i = buckets_[bucket]; i < buckets_[bucket + 1]; ++i)
-      if (hashes_[i].hash == hash) use(hashes_[i].line);
+  void forLines(const WordMarks& word, uint64_t next, Use use) const {
+    if (word.spelling && !spelled_.empty()) {
+      const size_t bucket = word.spelling % kBuckets;
+      for (uint32_t i = buckets_[bucket]; i < buckets_[bucket + 1]; ++i)
+        if (const SpelledLine& line = spelled_[i];
+            line.spelling == word.spelling && (line.next == next || !line.next || !next))
+          use(line.line);
+    }
+    const uint32_t kinds = word.spelling ? 1 : 2;
+    for (const uint8_t key : word.keys) {
+      const uint32_t end = firstGroup_[2 * key + kinds];
+      for (uint32_t i = firstGroup_[2 * key]; i < end; ++i) {
+        if (!groups_[i].letters.in(word.letters)) continue;
+        for (const KeyedLine& line : lines(groups_[i]))
+          if (line.mayBegin(word)) use(line.line);
+      }
+    }
   }
 
  private:
   static constexpr size_t kBuckets = 4096;
-  struct HashedLine {
-    uint32_t hash, line;
-    bool operator==(const HashedLine&) const = default;
+  struct SpelledLine {
+    uint64_t spelling, next;  // of a line's first word, and of its second when that must have one
+    uint32_t line;
   };
-  // Whether the line's first words are known by their hashes, which it adds then.
-  bool addHashes(const TQKFILE& image, const TQKLINE& line);
-  void sortHashes();
+  // Whether the line's first words are known by their spellings, which it adds then.
+  bool addSpellings(const TQKFILE& image, const TQKLINE& line);
+  void sortSpellings();
 
   std::vector<Group> groups_;
+  std::array<uint32_t, 513>
+      firstGroup_{};  // of each key: of all its groups, of those whose lines are spelled
   std::vector<KeyedLine> lines_;
-  std::vector<HashedLine> hashes_;  // by bucket
-  std::vector<uint32_t> buckets_;   // where each begins, and the last ends
+  std::vector<SpelledLine> spelled_;  // by bucket
+  std::vector<uint32_t> buckets_;     // where each begins, and the last ends
 };

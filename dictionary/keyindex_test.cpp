@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <map>
 #include <random>
 #include <string>
 
@@ -24,20 +26,26 @@ TEST(NeededLetters, RuleOutOnlyWhatCannotMatch) {
     source += std::array{"", "*", "&", "|abc"}[random() % 4] + std::string("\n");
   }
   const auto dictionary = testDictionary(source.c_str());
+  const TQKSECTION* const words = dictionary->sectionByName("Words");
 
   uint32_t matching = 0, ruledOut = 0, tried = 0;
   for (int i = 0; i < 3000; ++i) {
     const std::string text = pick("eilostyEILOSTY310!|$5^\xC7\xE9\xDD", 2 + random() % 6);
-    const uint32_t letters = lettersOf(toBlock(text));
-    for (const TQKLINE& line : dictionary->lines(dictionary->sectionByName("Words"))) {
-      const bool mayFit = dictionary->termLetters()[line.first].with(line.flags).in(letters);
+    const WordMarks word(toBlock(text));
+    std::map<uint32_t, int> offered;
+    dictionary->keyIndex(words)->forLines(word, 0, [&](uint32_t line) { ++offered[line]; });
+    for (const TQKLINE& line : dictionary->lines(words)) {
+      const bool mayFit = dictionary->termLetters()[line.first].with(line.flags).in(word.letters);
       const bool fits = dictionary->matchBlockLine(line, toBlock(text));
+      const bool isLookedUp = std::ranges::find(word.keys, line.key) != word.keys.end();
       ++tried;
       ruledOut += !mayFit;
       matching += fits;
       STR shown;
       dictionary->getLineText(line, false, shown);
       ASSERT_TRUE(mayFit || !fits) << shown << " " << text;
+      ASSERT_EQ(offered[line.id], fits && isLookedUp ? 1 : std::min(offered[line.id], 1))
+          << shown << " " << text;
     }
   }
   EXPECT_GT(matching, 300u);

@@ -1,7 +1,6 @@
 #include "dictionary/keywordsearch.h"
 
 #include <algorithm>
-#include <array>
 #include <utility>
 
 #include "core/words.h"
@@ -11,24 +10,6 @@ namespace {
 
 constexpr uint32_t kNearWords = 21;  // ">" looks at the next word and the 20 behind it
 constexpr uint16_t kMaxMatches = 3;  // of a line in one search
-
-// What the first character of a longer word may stand for.
-constexpr auto kDisguisedKeys = [] {
-  CharTable<std::array<uint8_t, 2>> keys{};
-  keys['0'] = {'O'};
-  keys['1'] = {'I', 'L'};
-  keys['3'] = {'E'};
-  keys['4'] = {'A'};
-  keys['5'] = {'S'};
-  keys['6'] = {'B', 'G'};
-  keys['@'] = {'A'};
-  keys['$'] = {'S'};
-  keys['|'] = {'L'};
-  keys[0xC7] = {'E'};
-  keys['O'] = {'#'};
-  keys['l'] = {'I'};
-  return keys;
-}();
 
 bool isEmail(TBLOCK word) {
   TBLOCK local;
@@ -70,27 +51,12 @@ bool mayBeginLines(const KeyIndex& lines, const WordMarks& word) {
     return std::ranges::any_of(lines.groups(key), [&](const KeyIndex::Group& group) {
       return group.letters.in(word.letters) &&
              std::ranges::any_of(lines.lines(group),
-                                 [&](const KeyedLine& line) { return line.letters.in(word.letters); });
+                                 [&](const KeyedLine& line) { return line.mayBegin(word); });
     });
   });
 }
 
 }  // namespace
-
-uint8_t GetWordKey(TBLOCK word) {
-  for (const uint8_t c : word)
-    if (!(BitChars[c] & bitSign)) return KeyTable[c];
-  return 0;
-}
-
-WordKeys::WordKeys(TBLOCK word) : count_(1) {
-  const uint8_t own = GetWordKey(word);
-  if (!own) return;
-  keys_[count_++] = own;
-  if (word.len > 3)
-    for (const uint8_t key : kDisguisedKeys[word.front()])
-      if (key) keys_[count_++] = key;
-}
 
 bool MayBeginKeywords(const HSTUFF& dico, const TQKSECTION* section, const WordMarks& word) {
   const KeyIndex* const lines = dico.keyIndex(section);
@@ -100,27 +66,11 @@ bool MayBeginKeywords(const HSTUFF& dico, const TQKSECTION* section, const WordM
          });
 }
 
-void SearchedWords::noteStarts(uint32_t end) const {
-  if (end <= noted_) return;
-  noted_ = end;
-  starts_.assign(1, {});
-  starts_.reserve(2 * size_t{end} + 1);
-  firstStart_ = {};
-  for (uint32_t place = end; place--;) {
-    if ((*words_)[place].empty()) continue;
-    const WordMarks& word = at(place);
-    for (const uint8_t key : word.keys)
-      for (size_t chain = 0; chain < (word.hash ? 1 : 2); ++chain) {
-        starts_.push_back({place, firstStart_[chain][key]});
-        firstStart_[chain][key] = static_cast<uint32_t>(starts_.size() - 1);
-      }
-  }
-}
-
 KeywordSearch::KeywordSearch(TQXDICO& dico, const SearchedWords& words, TBLOCK reference, bool tipsOnly)
     : dico_(dico),
       image_(dico->image()),
       termLetters_(dico->termLetters()),
+      spellings_(dico->spellings()),
       known_(words),
       words_(words.words()),
       reference_(reference),
@@ -128,7 +78,10 @@ KeywordSearch::KeywordSearch(TQXDICO& dico, const SearchedWords& words, TBLOCK r
       number_(dico.nextSearch()) {}
 
 // The flags of a comparison of the word at `place`, which moves on when the keyword goes on in the next word.
-uint32_t KeywordSearch::compare(TBLOCK keyword, uint32_t options, uint32_t& place) const {
+// `spelling` is the one that the keyword needs.
+uint32_t KeywordSearch::compare(TBLOCK keyword, uint64_t spelling, uint32_t options, uint32_t& place) const {
+  if (const uint64_t other = known_.at(place).spelling; spelling && other && !options)
+    return spelling == other ? moFound : 0;
   bool matched;
   if (MatchSpecial(words_[place], keyword, reference_, matched)) return matched ? moFound : 0;
   return BlockCompareStarKeyword(words_[place], keyword, options, &words_, &place);
@@ -153,9 +106,10 @@ bool KeywordSearch::fitsAlternative(const TQKALT& alternative, uint32_t options,
     const bool optional = isOptional(keyword);
     if (optional) --keyword.len;
     const bool retry = std::exchange(maySkip, false) && at + 1 < words_.count();
+    const uint64_t spelling = spellings_[word - image_.words()];
     uint32_t next = at;
-    uint32_t flags = compare(keyword, options, next);
-    if (!flags && retry) flags = compare(keyword, options, next = at + 1);
+    uint32_t flags = compare(keyword, spelling, options, next);
+    if (!flags && retry) flags = compare(keyword, spelling, options, next = at + 1);
     if (flags)
       at = next + 1;
     else if (!optional)
@@ -225,35 +179,26 @@ int KeywordSearch::find(const TQKSECTION* section, uint32_t n) {
   dico_.clearMatchCount(section);
   number_ = dico_.nextSearch();
   const uint32_t end = n ? std::min(n, words_.count()) : words_.count();
-  known_.noteStarts(end);
-  for (uint32_t place = 0; place < end; ++place)
-    if (const uint32_t hash = known_.at(place).hash)
-      lines->forHash(hash, [&](uint32_t line) { matches += match(image_.lines()[line], place); });
-  for (const KeyIndex::Group& group : lines->groups())
-    for (auto at = group.hashed ? known_.firstWithoutHash(group.key) : known_.firstStart(group.key);
-         at && at->place < end; at = known_.nextStart(at)) {
-      const uint32_t start = at->place, letters = known_.at(start).letters;
-      if (!group.letters.in(letters)) continue;
-      for (const KeyedLine& keyed : lines->lines(group))
-        if (keyed.letters.in(letters)) matches += match(image_.lines()[keyed.line], start);
-    }
+  for (uint32_t place = 0; place < end; ++place) {
+    if (words_[place].empty()) continue;
+    const uint64_t next = place + 1 < words_.count() ? known_.at(place + 1).spelling : 0;
+    lines->forLines(known_.at(place), next,
+                    [&](uint32_t line) { matches += match(image_.lines()[line], place); });
+  }
   return matches;
 }
 
 const TQKLINE* KeywordSearch::firstMatch(const TQKSECTION* section, uint32_t n) {
   const KeyIndex* const lines = dico_->keyIndex(section);
   if (!lines) return nullptr;
-  std::array<std::span<const KeyIndex::Group>, 256> groups{};  // by key
-  for (const KeyIndex::Group& group : lines->groups())
-    groups[group.key] = {groups[group.key].empty() ? &group : groups[group.key].data(), &group + 1};
   const TQKLINE* first = nullptr;
   Fit how = no;
   const auto matchGroup = [&](const KeyIndex::Group& group, uint32_t start) {
-    const uint32_t letters = known_.at(start).letters;
-    if (!group.letters.in(letters)) return;
+    const WordMarks& word = known_.at(start);
+    if (!group.letters.in(word.letters)) return;
     for (const KeyedLine& keyed : lines->lines(group)) {
       if (first && first->id <= keyed.line) return;
-      if (!keyed.letters.in(letters)) continue;
+      if (!keyed.mayBegin(word)) continue;
       const TQKLINE& line = image_.lines()[keyed.line];
       const Fit fit = fits(line, start);
       if (fit == no) continue;
@@ -264,7 +209,7 @@ const TQKLINE* KeywordSearch::firstMatch(const TQKSECTION* section, uint32_t n) 
   };
   for (uint32_t start = 0; start < n; ++start) {
     for (const uint8_t key : known_.at(start).keys.plain())
-      for (const KeyIndex::Group& group : groups[key]) matchGroup(group, start);
+      for (const KeyIndex::Group& group : lines->groups(key)) matchGroup(group, start);
   }
   if (first) count(*first, how);
   return first;

@@ -97,6 +97,3 @@ class TQXDICO {
   uint16_t searches_ = 0;
   std::unordered_map<uint32_t, CompiledLine> compiledHere_;
 };
-
-// Key of a word: see KeyTable; 0 for a word of signs only.
-uint8_t GetWordKey(TBLOCK word);
