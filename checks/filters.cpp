@@ -10,17 +10,9 @@ namespace {
 
 using Check = void (*)(const TQXMSG& message, Evidence& evidence);
 
-template <size_t P, size_t N>
-consteval SectionName joined(const char (&prefix)[P], const char (&name)[N]) {
-  char text[P + N - 1] = {};
-  std::copy_n(name, N, std::copy_n(prefix, P - 1, text));
-  return SectionName(text);
-}
-
 struct Filter {
   template <size_t N>
-  consteval Filter(const char (&name)[N], Check run)
-      : check(run), no(joined("No-", name)), only(joined("Only-", name)) {
+  consteval Filter(const char (&name)[N], Check run) : check(run), no("No-", name), only("Only-", name) {
     if (std::ranges::find(filterNames, std::string_view(name)) == std::end(filterNames))
       throw "its name is missing in compiler/knownsections.h";
   }

@@ -21,7 +21,7 @@ bool gradeByRule(const TQXMSG& message, Evidence& evidence, const SectionName& s
   return true;
 }
 
-void scoreKeywords(const TQXMSG& message, Evidence& evidence, const char* section) {
+void scoreKeywords(const TQXMSG& message, Evidence& evidence, const KeywordSection& section) {
   const BodyFacts& body = message.body;
   checkKeywordBlockList(message, evidence, section, body.aliasWords, 0, false, " in alias");
   checkKeywordBlockList(message, evidence, section, body.subjectWords, 0, false, " in subject");

@@ -6,26 +6,21 @@
 
 namespace {
 
-SectionName switchOf(TBLOCK section) {
-  STR name("No-");
-  name.add(section);
-  return SectionName(name.block());
-}
-
-// The sum of use(section) over the keyword sections that a name stands for. Those that a "No-" section
-// switches off are left out.
+// The sum of use(section) over the keyword sections that a name stands for, but for those that are switched
+// off.
 template <class Use>
-int32_t sumKeywordSections(const TQXMSG& message, TBLOCK name, bool countLines, const Use& use) {
+int32_t sumKeywordSections(const TQXMSG& message, const KeywordSection& names, bool countLines,
+                           const Use& use) {
   TQXDICO& dico = message.dico;
-  const TQKSECTION* section = dico->sectionByName(name);
-  if (!section || message.rules.hold(switchOf(name))) return 0;
+  const TQKSECTION* section = dico->sectionByName(names.name);
+  if (!section || message.rules.hold(names.off)) return 0;
   if (section->kind == kwKeywords) return use(section);
   if (section->kind != kwSectionList) return 0;
 
   return message.rules.within(section, [&] {
     uint32_t sum = 0;
     for (const TQKLINE& line : dico->lines(section)) {
-      const int32_t part = sumKeywordSections(message, dico->lineText(line), countLines, use);
+      const int32_t part = sumKeywordSections(message, KeywordSection(dico->lineText(line)), countLines, use);
       if (countLines) dico.addMatch(line, static_cast<uint16_t>(std::abs(int64_t{part})));
       sum += static_cast<uint32_t>(part);
     }
@@ -34,6 +29,8 @@ int32_t sumKeywordSections(const TQXMSG& message, TBLOCK name, bool countLines, 
 }
 
 }  // namespace
+
+KeywordSection::KeywordSection(TBLOCK text) : name(text), off(toBlock("No-" + STR(text))) {}
 
 int32_t checkRuleSection(const TQXMSG& message, Evidence& evidence, const SectionName& section, bool stop) {
   STR label = "^";
@@ -62,9 +59,9 @@ int32_t addSectionScore(const TQXMSG& message, Evidence& evidence, const TQKSECT
   return sum;
 }
 
-int32_t checkKeywordBlockList(const TQXMSG& message, Evidence& evidence, const char* section,
+int32_t checkKeywordBlockList(const TQXMSG& message, Evidence& evidence, const KeywordSection& section,
                               const TBLOCKVECT& words, int32_t bonus, bool tipsOnly, const char* suffix) {
-  return sumKeywordSections(message, toBlock(section), true, [&](const TQKSECTION* keywords) {
+  return sumKeywordSections(message, section, true, [&](const TQKSECTION* keywords) {
     const bool found = message.dico.findKeywords(keywords, message.searched(words),
                                                  message.mailboxes.firstRecipient.address, 0, tipsOnly) != 0;
     return found ? addSectionScore(message, evidence, keywords, bonus, suffix) : 0;
@@ -73,8 +70,9 @@ int32_t checkKeywordBlockList(const TQXMSG& message, Evidence& evidence, const c
 
 int32_t findKeywords(const TQXMSG& message, const char* section, const TBLOCKVECT& words, uint32_t maxWords,
                      bool tipsOnly) {
-  return sumKeywordSections(message, toBlock(section), false, [&](const TQKSECTION* keywords) {
-    return message.dico.findKeywords(keywords, message.searched(words),
-                                     message.mailboxes.firstRecipient.address, maxWords, tipsOnly);
-  });
+  return sumKeywordSections(
+      message, KeywordSection(toBlock(section)), false, [&](const TQKSECTION* keywords) {
+        return message.dico.findKeywords(keywords, message.searched(words),
+                                         message.mailboxes.firstRecipient.address, maxWords, tipsOnly);
+      });
 }

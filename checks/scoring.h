@@ -7,9 +7,17 @@
 // reaches the threshold. How many hold.
 int32_t checkRuleSection(const TQXMSG& message, Evidence& evidence, const SectionName& section, bool stop);
 
+// A section of keywords, or a list of such sections, and the rules that switch it off.
+struct KeywordSection {
+  template <uint32_t N>
+  consteval KeywordSection(const char (&text)[N]) : name(text), off("No-", text) {}
+  explicit KeywordSection(TBLOCK text);
+  SectionName name, off;
+};
+
 // Scores the lines of a keyword section, or of the sections that a list names, that match words. `suffix`
 // stands behind each label. The sum.
-int32_t checkKeywordBlockList(const TQXMSG& message, Evidence& evidence, const char* section,
+int32_t checkKeywordBlockList(const TQXMSG& message, Evidence& evidence, const KeywordSection& section,
                               const TBLOCKVECT& words, int32_t bonus, bool tipsOnly, const char* suffix);
 // Only counts the matches, in the first maxWords words (0: all). For hosts: no scan asks.
 OSTREL_EXPORT int32_t findKeywords(const TQXMSG& message, const char* section, const TBLOCKVECT& words,

@@ -12,7 +12,7 @@ void checkBlackWords(const TQXMSG& message, Evidence& evidence) {
   ParseDashWords(imageWords, 0);
 
   const struct {
-    const char* section;
+    KeywordSection section;
     const TBLOCKVECT& words;
     int32_t bonus;
     const char* suffix;

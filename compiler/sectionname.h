@@ -11,10 +11,14 @@
 class SectionName {
  public:
   template <uint32_t N>
-  consteval SectionName(const char (&name)[N]) : valid_(true) {
-    std::array<uint8_t, N> folded{};
-    for (uint32_t i = 0; i + 1 < N; ++i) folded[i] = TBLOCK::LowerConvTable[static_cast<uint8_t>(name[i])];
-    digest_ = MD5::digest(folded.data(), N - 1);
+  consteval SectionName(const char (&name)[N]) : SectionName("", name) {}
+  template <uint32_t P, uint32_t N>
+  consteval SectionName(const char (&prefix)[P], const char (&name)[N]) : valid_(true) {
+    std::array<uint8_t, P + N> folded{};
+    uint8_t* end = folded.data();
+    for (uint32_t i = 0; i + 1 < P; ++i) *end++ = TBLOCK::LowerConvTable[static_cast<uint8_t>(prefix[i])];
+    for (uint32_t i = 0; i + 1 < N; ++i) *end++ = TBLOCK::LowerConvTable[static_cast<uint8_t>(name[i])];
+    digest_ = MD5::digest(folded.data(), P + N - 2);
   }
   // Names of 1 to 2,048 bytes; any other is the name of no section.
   explicit SectionName(TBLOCK name);
