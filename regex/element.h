@@ -98,6 +98,8 @@ struct zb_regex_element {
   zb_regex_element* next = nullptr;
   // The bytes that an occurrence can begin with unless it is empty: all that one_byte atoms match.
   ByteSet starts;
+  std::array<uint8_t, 4> few_starts{};  // the same bytes, some perhaps twice, when there are so few
+  bool starts_are_few = false;
   // The bytes of which one must stand behind the last occurrence, when `followed`.
   ByteSet follows;
   bool followed = false;

@@ -6,6 +6,14 @@
 
 namespace {
 
+void note_few_starts(zb_regex_element& element) {
+  uint32_t count = 0;
+  for (uint32_t c = 0; c < 256; ++c)
+    if (element.starts.has(static_cast<uint8_t>(c)) && count++ < element.few_starts.size())
+      std::fill(element.few_starts.begin() + count - 1, element.few_starts.end(), static_cast<uint8_t>(c));
+  element.starts_are_few = count && count <= element.few_starts.size();
+}
+
 // Marks the pivot elements: the first child that must occur and the optional ones before it. `pivot` is true
 // while they are still to come. Lengths become those of all repetitions together.
 void finalise(zb_regex_element& element, bool& pivot) {
@@ -31,6 +39,7 @@ void finalise(zb_regex_element& element, bool& pivot) {
   }
   for (const ElementPtr& child : element.children) element.wide = element.wide || child->wide;
   element.starts = starts_of(element);
+  if (element.pivot) note_few_starts(element);
   element.literal_heads =
       element.dispatch && element.pivot && element.children.size() <= max_literal_heads &&
       std::all_of(element.children.begin(), element.children.end(),
@@ -112,6 +121,7 @@ void finalise_pattern(zb_regex& re) {
   const auto& children = root.children;
   const auto is_anchor = [](const zb_regex_element& e, zb_reg_type kind) { return e.kind == kind && e.min; };
   re.anchored_start = is_anchor(*children.front(), zb_reg_type::start_line);
+  if (re.anchored_start && children.size() > 1) re.head = children[1]->literal_head();
   re.anchored_end = is_anchor(*children.back(), zb_reg_type::end_line);
 
   // What a back-reference repeats must have matched before it.

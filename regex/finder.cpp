@@ -30,7 +30,8 @@ uint32_t zb_regex_finder::next_start(const zb_regex_element& element, uint32_t p
   constexpr uint32_t long_text = 48;  // worth a scan for every alternative
   if (element.is_byte_literal()) return find_literal(element, pos);
   if (element.literal_heads && len_ - pos >= long_text) return next_head(element, pos);
-  const uint32_t found = scan_set(text_, pos, len_, element.starts);
+  const uint32_t found = element.starts_are_few ? scan_four(text_, pos, len_, element.few_starts)
+                                                : scan_set(text_, pos, len_, element.starts);
   work_ -= found - pos;
   return found;
 }

@@ -1,5 +1,6 @@
 #include "regex/scan.h"
 
+#include <algorithm>
 #include <bit>
 #include <cstring>
 
@@ -19,6 +20,7 @@ uint8_t ignored_bits(uint8_t c, bool folded) {
 #ifdef __SSE2__
 class Probe {
  public:
+  Probe(uint8_t c) : Probe(static_cast<char>(c), false) {}
   Probe(char c, bool folded)
       : ignored_(_mm_set1_epi8(static_cast<char>(ignored_bits(static_cast<uint8_t>(c), folded)))),
         value_(_mm_or_si128(_mm_set1_epi8(c), ignored_)) {}
@@ -33,6 +35,21 @@ class Probe {
 #endif
 
 }  // namespace
+
+uint32_t scan_four(const uint8_t* text, uint32_t pos, uint32_t len, const std::array<uint8_t, 4>& bytes) {
+#ifdef __SSE2__
+  const Probe probes[] = {{bytes[0]}, {bytes[1]}, {bytes[2]}, {bytes[3]}};
+  for (; pos + 16 <= len; pos += 16) {
+    const uint8_t* const p = text + pos;
+    const __m128i found =
+        _mm_or_si128(_mm_or_si128(probes[0](p), probes[1](p)), _mm_or_si128(probes[2](p), probes[3](p)));
+    if (const auto hits = static_cast<uint32_t>(_mm_movemask_epi8(found)))
+      return pos + static_cast<uint32_t>(std::countr_zero(hits));
+  }
+#endif
+  while (pos < len && std::find(bytes.begin(), bytes.end(), text[pos]) == bytes.end()) ++pos;
+  return pos;
+}
 
 bool literal_at(const uint8_t* at, std::string_view literal, bool folded) {
   if (!folded) return std::memcmp(at, literal.data(), literal.size()) == 0;

@@ -1,6 +1,7 @@
 // Scans of a text for bytes and literals: all answer a position, or len when there is none.
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <string_view>
 
@@ -10,6 +11,9 @@ inline uint32_t scan_set(const uint8_t* text, uint32_t pos, uint32_t len, const 
   while (pos < len && !set.has(text[pos])) ++pos;
   return pos;
 }
+
+// Any of four bytes, many places at a time.
+uint32_t scan_four(const uint8_t* text, uint32_t pos, uint32_t len, const std::array<uint8_t, 4>& bytes);
 
 // An ASCII literal; when folded it holds its letters in upper case and also finds lower ones. Adds the steps
 // taken to `steps`, which can grow with the literal's length at every position.

@@ -5,6 +5,7 @@
 
 #include "regex/element.h"
 #include "regex/matcher.h"
+#include "regex/scan.h"
 
 namespace {
 
@@ -81,6 +82,7 @@ zb_reg_errcode_t search_text(const zb_regex& re, const uint8_t* text, uint32_t l
   const bool anchored_both = re.anchored_start && re.anchored_end;
   if (anchored_both && root.max_len < len && !root.wide) return ZB_REG_NOMATCH;
   if (re.anchored_start && root.min_len && !root.starts.has(text[0])) return ZB_REG_NOMATCH;
+  if (re.head && !literal_at(text, re.head->bytes, re.head->folded)) return ZB_REG_NOMATCH;
 
   constexpr uint32_t inline_pairs = 100;
   zb_regmatch_t few[inline_pairs];

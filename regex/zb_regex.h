@@ -21,6 +21,7 @@ struct zb_regex {
   bool has_backref = false;
   bool anchored_start = false;
   bool anchored_end = false;
+  const zb_regex_element* head = nullptr;  // when anchored_start: the literal that begins each match, if any
   uint32_t pivot_index = 0;                // the child of the root that a search looks for first
   bool has_before = false;                 // something stands before it,
   ByteSet before;                          // ending with one of these bytes
