@@ -234,6 +234,9 @@ bool TQEXPR::findSection() {
   if (variable2.empty() && !isHeader) section = index->sectionByName(variable);
   if (section && section->kind == kwRules) {
     field = 0;  // its rules are counted
+    for (const TQKLINE& line : index->lines(section))
+      if (TBLOCK rule = index->lineText(line); TBLOCK::BlockMatchBuf(ParseRuleName(rule), value))
+        rules.push_back(&line);
     return op == countMatching || op == allMatch || invertCount();
   }
   section = nullptr;

@@ -71,6 +71,7 @@ class TQEXPR {
   bool failed = false;
   std::string error;
   const TQKSECTION* section = nullptr;  // tested in place of a pattern
+  std::vector<const TQKLINE*> rules;    // when it has rules: those whose names fit the value
   REGEX regex;
   std::unique_ptr<TQEXPR> left;   // a parenthesised group in place of a criterion
   std::unique_ptr<TQEXPR> right;  // what follows, joined by `join`

@@ -89,7 +89,7 @@ bool Rules::criterionHolds(const TQEXPR& criterion, char op, Evaluation& evaluat
     matched.empty();
     Run inner;
     inner.names = &matched;
-    const auto count = static_cast<uint32_t>(run(criterion.section, inner, 0, &criterion.value));
+    const auto count = static_cast<uint32_t>(run(criterion.section, inner, 0, &criterion.rules));
     return criterion.countMin <= count && count <= criterion.countMax;
   }
 
@@ -112,7 +112,8 @@ bool Rules::mayOpen(const TQKSECTION* section) const {
          std::ranges::find(openSections_, section) == openSections_.end();
 }
 
-int32_t Rules::run(const TQKSECTION* section, Run& run, int32_t bonus, const TBLOCK* namePattern) const {
+int32_t Rules::run(const TQKSECTION* section, Run& run, int32_t bonus,
+                   const std::vector<const TQKLINE*>* chosen) const {
   if (!section || section->kind != kwRules || (run.limit > 0 && run.points >= run.limit)) return 0;
   const size_t prefix = run.label ? run.label->size() : 0;
   const auto setLabel = [&](TBLOCK name, const char* after) {
@@ -124,10 +125,11 @@ int32_t Rules::run(const TQKSECTION* section, Run& run, int32_t bonus, const TBL
 
   openSections_.push_back(section);
   int32_t total = 0;
-  for (const TQKLINE& line : message_.dico->lines(section)) {
+  const HSTUFF::Lines all = message_.dico->lines(section);
+  const size_t count = chosen ? chosen->size() : static_cast<size_t>(all.last - all.first);
+  for (size_t i = 0; i < count; ++i) {
+    const TQKLINE& line = chosen ? *(*chosen)[i] : all.first[i];
     TBLOCK name;
-    if (namePattern && !TBLOCK::BlockMatchBuf(message_.dico.compiled(*section, line).name, *namePattern))
-      continue;
     if (!holds(*section, line, name)) continue;
     const int32_t points = sum(line.score, bonus);
 

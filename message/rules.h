@@ -53,10 +53,10 @@ class Rules {
     Evidence* evidence = nullptr;  // each match scores under `label`
     TBLOCKVECT* names = nullptr;   // receives the names of the matches
   };
-  // The number of rules that hold, with those of nested sections. Each gets `bonus` points more; with a
-  // pattern only rules of such names count.
+  // The number of rules that hold, with those of nested sections. Each gets `bonus` points more. With
+  // `chosen` only these rules of the section are asked.
   int32_t run(const TQKSECTION* section, Run& run, int32_t bonus = 0,
-              const TBLOCK* namePattern = nullptr) const;
+              const std::vector<const TQKLINE*>* chosen = nullptr) const;
 
   // Bounds sections that name each other: use(section) unless it is in use already or too many are.
   template <class Use>
