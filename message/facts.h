@@ -127,8 +127,7 @@ struct IdFacts {
 // that wrote them whatever it wrote about.
 struct ShapeFacts {
   STR hdr, rawHdr, sortHdr;  // of the header: "Hdr", "RawHdr", "SortHdr"
-  STR adnTab, adnThid, adnById, adnBound, adnId, adnFrom, adnRecip, adnRcvdFrom, adnRcvdBy, adnRcvdWith,
-      adnSubject, adnDates;
+  STR adnById, adnBound, adnId, adnFrom, adnRecip, adnSubject, adnDates;
   STR alphaSubject;
 };
 
@@ -186,6 +185,11 @@ struct MarkFacts {
 };
 
 // --- Facts on demand: TQXMSG works them out when somebody asks ---
+
+// More shapes of header values, which few rules ask for.
+struct RareShapes {
+  STR adnTab, adnThid, adnRcvdFrom, adnRcvdBy, adnRcvdWith;
+};
 
 struct UnsubscribeFacts {
   TBLOCKVECT unsub, unsubText, unsubEmail, unsubDomain, unsubHeaderUrl;

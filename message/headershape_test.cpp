@@ -128,8 +128,7 @@ TEST_F(HeaderShape, SortedHasEachLetterTwiceAtMost) {
 TEST_F(HeaderShape, TabsTellFieldsToo) {
   for (const char* line : {"Subject:\ta", "To: \tb", "X-a:\t", "Other:\tc", "From"})
     msg.headerLines.append(toBlock(line));
-  getTabAdn(*this, shapes.adnTab);
-  EXPECT_EQ(shapes.adnTab, "SX");
+  EXPECT_EQ(rareShapes().adnTab, "SX");
 }
 
 }  // namespace

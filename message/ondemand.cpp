@@ -85,6 +85,17 @@ const TBLOCKVECT& TQXMSG::senderEchoes() const {
   return onDemand_.senderEchoes.get([this](TBLOCKVECT& out) { findSenderEchoes(*this, out); });
 }
 
+const RareShapes& TQXMSG::rareShapes() const {
+  return onDemand_.rareShapes.get([this](RareShapes& out) {
+    getTabAdn(*this, out.adnTab);
+    getAdnFromBlock(regexField("AdnThid"), header.hdrThreadIndex, out.adnThid);
+    if (!relays.rcvd) return;
+    getAdnFromBlock(regexField("AdnRcvdFrom"), relays.rcvd->fromPart, out.adnRcvdFrom);
+    getAdnFromBlock(regexField("AdnRcvdBy"), relays.rcvd->byPart, out.adnRcvdBy);
+    getAdnFromBlock(regexField("AdnRcvdWith"), relays.rcvd->withPart, out.adnRcvdWith);
+  });
+}
+
 const UrlFacts& TQXMSG::urls() const {
   return onDemand_.urls.get([this](UrlFacts& out) { readUrls(*this, out); });
 }

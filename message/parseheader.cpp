@@ -67,12 +67,7 @@ void TQXMSG::parseHeader() {
 
   parseReceivedFields(*this, relays);
   host.ip.addUnique(relays.originIp);
-  if (const BLOCKRECEIVED* const relay = relays.rcvd) {
-    getAdnFromBlock(regexField("AdnById"), relay->idPart, shapes.adnById);
-    getAdnFromBlock(regexField("AdnRcvdFrom"), relay->fromPart, shapes.adnRcvdFrom);
-    getAdnFromBlock(regexField("AdnRcvdBy"), relay->byPart, shapes.adnRcvdBy);
-    getAdnFromBlock(regexField("AdnRcvdWith"), relay->withPart, shapes.adnRcvdWith);
-  }
+  if (relays.rcvd) getAdnFromBlock(regexField("AdnById"), relays.rcvd->idPart, shapes.adnById);
   if (relays.hdrFor.empty()) readHeaderField("delivered-to", relays.hdrFor);
   parseDates(header, relays);
   parseMailboxes(*this, mailboxes);
@@ -85,12 +80,10 @@ void TQXMSG::parseHeader() {
   ids.threadIndex.parse(header.hdrThreadIndex, header.hdrDateParsed);
 
   getAdnFromBlock(regexField("AdnFrom"), header.hdrFrom, shapes.adnFrom);
-  getAdnFromBlock(regexField("AdnThid"), header.hdrThreadIndex, shapes.adnThid);
   getAdnFromBlock(regexField("AdnBound"), header.hdrBoundary, shapes.adnBound);
   getAdnFromBlock(regexField("AdnId"), header.hdrMessageId, shapes.adnId);
   buildHeaderAdn(*this, shapes.hdr);
   shapes.rawHdr = shapes.hdr;
-  getTabAdn(*this, shapes.adnTab);
   buildRecipAdn(*this, mailboxes, shapes.adnRecip);
   mailboxes.firstRecipient = mailboxes.recipients.get(0);
   if (TBLOCK id; readHeaderField("In-Reply-To", id)) ids.inReplyToId.parse(id, header.hdrDateParsed);

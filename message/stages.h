@@ -30,7 +30,6 @@ void parseDates(HeaderFacts& header, RelayFacts& relays);
 void parseMailboxes(const TQXMSG& message, MailboxFacts& mailboxes);
 bool checkIdFromMTA(const TQXMSG& message, TBLOCK& hdrMessageId);  // relays.cpp; may shorten the id
 void buildHeaderAdn(const TQXMSG& message, STR& hdr);              // headershape.cpp
-void getTabAdn(const TQXMSG& message, STR& adnTab);
 void buildRecipAdn(const TQXMSG& message, MailboxFacts& mailboxes, STR& adnRecip);  // fieldshapes.cpp
 void readEarlierCauses(const TQXMSG& message, HeaderFacts& header, HostFacts& host, STR& hdr);
 void sortHeaderShape(const STR& hdr, STR& sortHdr);  // headershape.cpp
@@ -70,6 +69,7 @@ void listDomains(const TQXMSG& message, MailboxFacts& mailboxes, AttachmentFacts
 
 // --- Facts on demand (ondemand.cpp) ---
 
+void getTabAdn(const TQXMSG& message, STR& adnTab);                   // headershape.cpp
 void writeLineLetters(const TQXMSG& message, STR& adnLines);          // words.cpp
 void findSenderEchoes(const TQXMSG& message, TBLOCKVECT& out);        // words.cpp
 void readUrls(const TQXMSG& message, UrlFacts& out);                  // urls.cpp

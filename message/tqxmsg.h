@@ -80,6 +80,7 @@ struct TQXMSG {
   const STR& alphaAlias() const;
   const STR& fingerprint() const;          // of the body, "LoSeHa"
   const TBLOCKVECT& senderEchoes() const;  // pieces of the sender's name that stand elsewhere too, "Sender"
+  const RareShapes& rareShapes() const;
   const UrlFacts& urls() const;
   const UnsubscribeFacts& unsubscribes() const;
   const SampleFacts& samples() const;
@@ -128,6 +129,7 @@ struct TQXMSG {
     Lazy<STRVECT> tagParams;
     Lazy<STR> adnHtml, adnTagParam, adnText, adnLines, alphaAlias, fingerprint;
     Lazy<TBLOCKVECT> senderEchoes;
+    Lazy<RareShapes> rareShapes;
     Lazy<UrlFacts> urls;
     Lazy<UnsubscribeFacts> unsubscribes;
     Lazy<SampleFacts> samples;
