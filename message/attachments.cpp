@@ -98,7 +98,6 @@ void examineAttachment(const TQXMSG& message, BLOCKPART& part, AttachmentBudget&
   if (part.fileKind == fkZip)
     AdnFromBlockZIP(part.decodeContent(), message.dico.index(), kZipLimit, budget,
                     attachments.adnAttach.append(STR()), attachments.msofMacro);
-  attachments.attachHash.append(STR(MD5::hex(part.decodeContent())));
 }
 
 void addImageSize(const BLOCKPART& image, AttachmentFacts& attachments) {
@@ -138,7 +137,8 @@ void parseAttachments(const TQXMSG& message, AttachmentFacts& attachments) {
   AttachmentBudget& common = message.scan.attachments ? *message.scan.attachments : attachments.budget;
   std::unique_ptr<THTMLCONTEXT> attachedHtml;
   for (BLOCKPART* const part : message.msg.parts) {
-    if (isFile(*part)) {
+    const bool isExamined = isFile(*part);
+    if (isExamined) {
       // Messages within messages may overlap, so their parts have no bytes of their own.
       AttachmentBudget budget = common.share(message.scan.attachments ? 0 : part->bodyLength);
       examineAttachment(message, *part, budget, attachments);
@@ -151,7 +151,9 @@ void parseAttachments(const TQXMSG& message, AttachmentFacts& attachments) {
       attachments.adnSize += typeLetter(message.dico.index(), part->mimeType);
       attachments.adnSize += sizeLetter(part->bodyLength);
     }
-    if (part->fileKind == fkHtml && !part->fileName.empty() && part != message.msg.htmlPart) {
+    const bool isPage = part->fileKind == fkHtml && !part->fileName.empty() && part != message.msg.htmlPart;
+    if (isExamined) attachments.files.push_back({part, isPage ? MD5::hex(part->decodeContent()) : STR()});
+    if (isPage) {
       if (attachedHtml)
         attachedHtml->clear();
       else

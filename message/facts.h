@@ -15,6 +15,7 @@
 #include "core/str.h"
 #include "core/strvect.h"
 #include "core/tblockvect.h"
+#include "mime/blockpart.h"
 #include "mime/mailbox.h"
 #include "mime/maildate.h"
 #include "mime/received.h"
@@ -165,12 +166,19 @@ struct LinkFacts {
   STR domainPattern, qxPattern;
 };
 
+// An attached file, with its digest when later stages rewrite it.
+struct AttachedFile {
+  BLOCKPART* part;
+  STR digest;
+};
+
 struct AttachmentFacts {
   mutable AttachmentBudget budget;  // messages inside have what this one leaves
   int32_t bodyCounter = 0;          // attachments that aren't images
+  std::vector<AttachedFile> files;
   HASHTAB cid;
   STR adnParts, adnSize, imgSize, imgWeight;
-  STRVECT adnCid, adnAttach, adnFilename, alphaFilename, attachHash, attachText, msofMacro;
+  STRVECT adnCid, adnAttach, adnFilename, alphaFilename, attachText, msofMacro;
   STRVECT attachUrl, attachDomain;
   TLINKVECT links;  // of attachUrl
   STRVECT linkTexts;

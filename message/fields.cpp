@@ -283,7 +283,7 @@ constexpr struct {
     {"SourceText", FACT(msg.getTextBlock())},
     {"SourceHtml", FACT(msg.getHtmlBlock())},
     {"RawHdr", FACT(shapes.rawHdr)},
-    {"AttachHash", FACT(attachments.attachHash)},
+    {"AttachHash", FACT(attachHashes())},
     {"UnsubDomain", FACT(unsubscribes().unsubDomain)},
     {"ProtoDomain", FACT(links.protoDomain)},
     {"AttachEmail", FACT(attachments.attachEmail)},

@@ -6,6 +6,7 @@
 #include <array>
 
 #include "core/lsh.h"
+#include "core/md5.h"
 #include "core/scanlimits.h"
 #include "dictionary/regexfields.h"
 #include "message/stages.h"
@@ -93,6 +94,13 @@ const RareShapes& TQXMSG::rareShapes() const {
     getAdnFromBlock(regexField("AdnRcvdFrom"), relays.rcvd->fromPart, out.adnRcvdFrom);
     getAdnFromBlock(regexField("AdnRcvdBy"), relays.rcvd->byPart, out.adnRcvdBy);
     getAdnFromBlock(regexField("AdnRcvdWith"), relays.rcvd->withPart, out.adnRcvdWith);
+  });
+}
+
+const STRVECT& TQXMSG::attachHashes() const {
+  return onDemand_.attachHashes.get([this](STRVECT& out) {
+    for (const AttachedFile& file : attachments.files)
+      out.append(file.digest.empty() ? STR(MD5::hex(file.part->decodeContent())) : file.digest);
   });
 }
 

@@ -81,6 +81,7 @@ struct TQXMSG {
   const STR& fingerprint() const;          // of the body, "LoSeHa"
   const TBLOCKVECT& senderEchoes() const;  // pieces of the sender's name that stand elsewhere too, "Sender"
   const RareShapes& rareShapes() const;
+  const STRVECT& attachHashes() const;  // digests of attached files, "AttachHash"
   const UrlFacts& urls() const;
   const UnsubscribeFacts& unsubscribes() const;
   const SampleFacts& samples() const;
@@ -126,7 +127,7 @@ struct TQXMSG {
  private:
   struct OnDemand {
     Lazy<HtmlPatterns> html;
-    Lazy<STRVECT> tagParams;
+    Lazy<STRVECT> tagParams, attachHashes;
     Lazy<STR> adnHtml, adnTagParam, adnText, adnLines, alphaAlias, fingerprint;
     Lazy<TBLOCKVECT> senderEchoes;
     Lazy<RareShapes> rareShapes;
