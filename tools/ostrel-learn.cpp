@@ -6,7 +6,6 @@
 #include <getopt.h>
 #include <ostrel.h>
 #include <stdlib.h>
-#include <unistd.h>
 
 #include <algorithm>
 #include <atomic>
@@ -94,25 +93,27 @@ class Group {
         const bool honest = text[1] == '-';
         const bool phrase = text.find_first_of(" +>,", end) != text.npos;
         const auto [start, most] = rules ? (honest ? kHonestRule : kRule) : phrase ? kPhrase : kWord;
-        // What speaks for a message never falls silent: other people's honest mail has nothing else.
         const double written = atof(text.c_str() + 1);
         std::string rest = text.substr(end + 1);
         if (everyday)
           addEveryday(rest, source_.size());
         else if (rest.starts_with("Start:"))  // decides what is looked at, so it stays
           lines.push_back({source_.size(), rest, written, written, written});
-        else
+        else  // what speaks for a message never falls silent: other people's honest mail has nothing else
           lines.push_back(
               {source_.size(), rest, honest ? -most : 0, honest ? -10 : most, honest ? -start : start});
       }
     }
     if (name.empty()) fail(std::string(path) + " has no section \"[^NAME-GroupRegex]\"");
+    if (lines.empty()) fail(std::string(path) + " has no line with points");
     lines.front() = {lines.front().place, lines.front().text, -200, 0, 0};  // the sum begins there
   }
 
   // Takes these for the group's everyday words.
   void setEveryday(const std::vector<std::string>& words) {
     if (!everydayStart_) fail("the group has no section \"[" + name + "-Everyday]\"");
+    for (size_t i = everydayStart_; i < source_.size(); ++i)
+      if (source_[i].starts_with('[')) fail("the section \"[" + name + "-Everyday]\" isn't the last one");
     std::erase_if(lines, [](const Line& line) { return line.everyday; });
     source_.resize(everydayStart_);
     std::unordered_set<std::string> taken;  // by lines that people wrote
@@ -263,8 +264,8 @@ void addWords(std::string path, std::unordered_set<std::string>& words) {
 // Those of the words that enough messages of several folders hold.
 std::vector<std::string> wordsInUse(const std::unordered_set<std::string>& words, const std::string& image,
                                     const std::vector<Folder>& folders) {
-  const Dictionary dictionary(image, "[^InternalParamsFields]\nWords: Words=.\n");
   std::vector<Message> messages = listed(folders);
+  const Dictionary dictionary(image, "[^InternalParamsFields]\nWords: Words=.\n");
   struct Use {
     uint32_t mails = 0;
     size_t folder = 0;
@@ -299,10 +300,11 @@ std::vector<std::string> wordsInUse(const std::unordered_set<std::string>& words
 
 // What the group finds in each message.
 std::vector<Message> read(const Group& group, const std::string& image, const std::vector<Folder>& folders) {
-  const Dictionary without(image, "[^No-" + group.name + "-Regex]\nOff: Version=.\n");
+  // What may fail comes first: it would leave the folders of dictionaries behind.
+  std::vector<Message> messages = listed(folders);
   const Dictionary marked(image, group.with([](size_t i) { return kMark + i; }) +
                                      "[^InternalParamsFields]\nWords: WordGroup=.\n");
-  std::vector<Message> messages = listed(folders);
+  const Dictionary without(image, "[^No-" + group.name + "-Regex]\nOff: Version=.\n");
   forEach(messages, [&](Message& message, TQXMSG* buffers) {
     std::string fields;
     message.known = scan(without, buffers, message.name, fields) == QX_SPAM;
@@ -479,11 +481,12 @@ int usage(bool asked = false) {
          "  -o  write the group with the points learned\n"
          "  -a  choose the group's everyday words anew, from this list; with \":capitals\" behind it those\n"
          "      with a capital are no names\n"
+         "  -b  but none of this list\n"
          "  -m  so many of them at most (1500)\n"
          "  -w  tell what each line finds\n"
          "  -x  judge by points that were learned without a message's neighbours, and without its folder, "
          "too\n"
-         "  -n  write the names of honest mail that comes near\n"
+         "  -n  write what is found in honest mail that comes near, and in spam that nothing else knows\n"
          "FOLDER may end in \":4\": each of its mails counts as four.\n";
   return asked ? 0 : 2;
 }
@@ -568,7 +571,7 @@ int main(int argc, char** argv) {
   judgement.judge(group.lines, all);
   judgement.print("learned");
   if (weighed) weigh(group.lines, messages, folders);
-  const auto learned = [&](size_t i) { return std::lround(group.lines[i].points); };
-  if (output && !(std::ofstream(output) << group.with(learned)).flush())
+  const auto points = [&](size_t i) { return std::lround(group.lines[i].points); };
+  if (output && !(std::ofstream(output) << group.with(points)).flush())
     fail(std::string(output) + " can't be written");
 }
