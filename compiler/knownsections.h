@@ -1,4 +1,4 @@
-// The sections that the engine asks for. keywords/README.md shows the same table.
+// The sections that the engine asks for. dictionary/keywords/README.md shows the same table.
 #pragma once
 
 #include <array>

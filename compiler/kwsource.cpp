@@ -116,7 +116,6 @@ void KwSource::compileSection(const Section& section, TKwObj& image) {
 }
 
 bool KwSource::hasSectionOrGroup(TBLOCK name) const {
-  if (!name.empty() && name.front() == '+') name.advance(1);
   const std::string wanted = folded(name);
   return std::ranges::any_of(sections_, [&](const CompiledSection& compiled) {
     // Sub-groups stand behind their group's name and a backslash.

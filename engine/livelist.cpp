@@ -173,7 +173,7 @@ void QXRT_list::addLine(Text& text, TBLOCK line) const {
 
 bool QXRT_list::update() try {
   WBLOCK body = download.writable();
-  if (body.view().starts_with("\xEF\xBB\xBF")) body = body.from(3);  // the mark of UTF-8
+  body = body.from(body.len - withoutByteOrderMark(body).len);
   charset.decode(body, body);
   const bool all = asksForAll();
   // Changes that came while a slow server was asked may be missing: they are asked for again.

@@ -196,7 +196,7 @@ TEST(Scan, BlackClientsAreThoseWhoHandTheMessageIn) {
     std::string received;
     bool hit;
   } cases[] = {
-      {"inet=81.2.69.5", "", true},       // SMTP is under way
+      {"inet=81.2.69.5", "", true},     // SMTP is under way
       {"inet=81.2.69.5", relay, true},  // an older line may be forged
       {"", relay, false},
       {"", "Received: from c.example ([81.2.69.5]) by b.example; x\r\n" + relay, true},

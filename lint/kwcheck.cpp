@@ -249,7 +249,7 @@ class Checker {
   const HSTUFF& all_;
   const HSTUFF* const base_;
   std::vector<KwReport>& reports_;
-  std::set<Digest> named_;   // sections and groups that lines name
+  std::set<Digest> named_;  // sections and groups that lines name
 };
 
 }  // namespace

@@ -18,7 +18,6 @@
 #include "core/spamcause.h"
 #include "dictionary/kwloader.h"
 #include "engine/trial.h"
-#include "ostrel.h"
 
 namespace {
 
