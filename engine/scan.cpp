@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 #include <new>
+#include <memory>
 #include <optional>
 
 #include "checks/checks.h"
@@ -67,10 +68,10 @@ bool prepare(TQXMSG& message, const QXSCANPARAMS& in, const RO_CONTEXT* context)
 // A live list that holds the message may replace the verdict, but for the recipient's own white lists.
 void askLiveLists(QXRT& lists, TQXMSG& message, const char* mailbox) {
   const Scoring before = message.evidence;
-  QXRT_context* const lookup = lists.Register(0);
-  lists.Check_async(lookup, &message);
-  lists.Get_result(lookup);
-  lists.Unregister(lookup);
+  const auto unregister = [&](QXRT_context* context) { lists.Unregister(context); };
+  const std::unique_ptr<QXRT_context, decltype(unregister)> lookup(lists.Register(0), unregister);
+  lists.Check_async(lookup.get(), &message);
+  lists.Get_result(lookup.get());
   const bool worse = message.evidence.spamState != before.spamState && message.evidence.spamState != QX_CLEAN;
   if (worse && mailbox && checkMailboxLists(message, mailbox)) message.evidence.restore(before);
 }
