@@ -2,8 +2,8 @@
 
 #include <algorithm>
 #include <cstring>
-#include <new>
 #include <memory>
+#include <new>
 #include <optional>
 
 #include "checks/checks.h"
