@@ -25,7 +25,7 @@ TEST(LinkTexts, FindsAddressesThatLeadElsewhere) {
       {"http://0xcb007109/", "www.bank.example", "Forged IP link (80)"},
       {"http://a.example/", "<img src=x> ! <img src='cid:x'>(https://www.bank.example/)",
        "Forged HTTPS (40)"},
-      {"http://a.example/", "<img src=x></a>!", ""},
+      {"http://a.example/", "-</a>!", ""},
   };
   for (const auto& c : cases)
     EXPECT_EQ(causesOf(checkPhishing, kHtml + linked(c.url, c.text)), c.causes) << c.url << ' ' << c.text;

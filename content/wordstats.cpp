@@ -6,6 +6,8 @@
 #include <span>
 #include <string_view>
 
+#include "core/wblock.h"
+
 using namespace std::literals;
 
 namespace {

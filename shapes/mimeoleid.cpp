@@ -7,6 +7,7 @@
 
 #include "core/enclosed.h"
 #include "core/runs.h"
+#include "core/wblock.h"
 #include "regex/regex.h"
 
 namespace {
