@@ -26,7 +26,7 @@ class NeededLetters {
   uint32_t rarest() const;  // the letter needed that fewest words have; 0 without any
   // Needs what no word has.
   static NeededLetters impossible() { return NeededLetters(~0u); }
-  // Against the letters of a word, from lettersOf. One may be missing, which a line that doesn't tolerate it
+  // Against the letters of a word, from its WordMarks. One may be missing, which a line that doesn't tolerate it
   // spends on kNoLetter.
   bool in(uint32_t wordLetters) const {
     const uint32_t missing = letters_ & ~wordLetters;
@@ -139,8 +139,7 @@ class KeyIndex {
   void sortSpellings();
 
   std::vector<Group> groups_;
-  std::array<uint32_t, 513>
-      firstGroup_{};  // of each key: of all its groups, of those whose lines are spelled
+  std::array<uint32_t, 513> firstGroup_{};  // two a key: of all its groups, of those with spelled lines
   std::vector<KeyedLine> lines_;
   std::vector<SpelledLine> spelled_;  // by bucket
   std::vector<uint32_t> buckets_;     // where each begins, and the last ends

@@ -15,7 +15,8 @@ class LiteralSet {
   void add(std::string literal);
   void build();  // after the last one
   uint32_t count() const { return static_cast<uint32_t>(literals_.size()); }
-  // Sets found[i] for every literal i that the text holds; the case of letters is ignored, and may be accents.
+  // Sets found[i] for every literal i that the text holds; the case of ASCII letters is ignored. Accents may
+  // be, too.
   void find(TBLOCK text, uint8_t* found) const;
 
  private:
