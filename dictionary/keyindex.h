@@ -26,8 +26,8 @@ class NeededLetters {
   uint32_t rarest() const;  // the letter needed that fewest words have; 0 without any
   // Needs what no word has.
   static NeededLetters impossible() { return NeededLetters(~0u); }
-  // Against the letters of a word, from its WordMarks. One may be missing, which a line that doesn't tolerate it
-  // spends on kNoLetter.
+  // Against the letters of a word, from its WordMarks. One may be missing, which a line that doesn't tolerate
+  // it spends on kNoLetter.
   bool in(uint32_t wordLetters) const {
     const uint32_t missing = letters_ & ~wordLetters;
     return !(missing & (missing - 1));

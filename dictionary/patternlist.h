@@ -10,7 +10,7 @@
 class PatternList {
  public:
   void append(TBLOCK pattern);  // the bytes stay the caller's
-  void empty();  // clears it
+  void empty();                 // clears it
   uint32_t count() const { return patterns_.count(); }
   TBLOCK operator[](uint32_t i) const { return patterns_[i]; }
   // The first pattern that fits; empty without one.
