@@ -274,6 +274,7 @@ std::vector<std::string> wordsInUse(const std::unordered_set<std::string>& words
   std::unordered_map<std::string, Use> uses;
   std::mutex mutex;
   forEach(messages, [&](Message& message, TQXMSG* buffers) {
+    if (!folders[message.folder].weight) return;  // only judged
     std::string fields;
     scan(dictionary, buffers, message.name, fields);
     std::unordered_set<std::string> said;
@@ -386,7 +387,7 @@ std::vector<Line> learned(std::vector<Line> lines, const std::vector<Message>& m
 
   std::vector<double> found(lines.size());
   for (const Message& message : messages)
-    if (learnsFrom(message))
+    if (learnsFrom(message) && folders[message.folder].weight)
       for (const auto& [line, count] : message.found) found[line] += count;
   std::vector<std::pair<double, size_t>> worth;
   for (size_t i = 0; i < lines.size(); ++i)
