@@ -211,7 +211,8 @@ std::vector<STR> tarMembers(TBLOCK content) {
   TarExtra extra;
   while (members.size() < kMaxMembers && tar.left() > record) {
     const char type = static_cast<char>(tar.here()[156]);
-    const uint64_t size = extra.size.value_or(tarSize(tar.text(124, 12)));
+    // No longer than the archive: rounded up, a huge one would wrap and lead nowhere.
+    const uint64_t size = std::min(extra.size.value_or(tarSize(tar.text(124, 12))), tar.left());
     const TBLOCK data = tar.text(record, static_cast<uint32_t>(std::min(size, tar.left() - record)));
     if (type == 'L') {
       extra.name = data;

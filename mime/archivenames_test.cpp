@@ -119,6 +119,10 @@ TEST(ArchiveNames, Tar) {
             "!x.tar:a,b_c,d");
   // A size that would wrap 32 bits.
   EXPECT_EQ(listing("x.tar", tarFile("", "37777777000", 0) + tarFile("b", "0", 0) + end), "!x.tar:");
+  // And 64 bits.
+  EXPECT_EQ(listing("x.tar", tarFile("", "\x80" + std::string(3, '\0') + std::string(6, '\xFF') + "\xFE", 0) +
+                                 tarFile("b", "0", 0) + end),
+            "!x.tar:");
   EXPECT_EQ(listing("x.tar", "short"), "");
 }
 
