@@ -16,9 +16,9 @@ bool isField(TBLOCK line) {
   // What mailbox files and filters add often has no colon.
   if (line.view().starts_with("From ") || line.view().starts_with("X-")) return true;
   const TBLOCK name = cutBefore(line, [](uint8_t c) { return (c && c <= ' ') || c == ':' || c > '~'; });
-  line = line.leftTrimmed();
-  return !name.empty() && BitChars[name.front()] & bitAlpha && line.view().starts_with(':') &&
-         !line.view().starts_with("://");
+  if (name.empty() || !(BitChars[name.front()] & bitAlpha)) return false;
+  line = line.leftTrimmed();  // which may be long: many lines of blanks can follow
+  return line.view().starts_with(':') && !line.view().starts_with("://");
 }
 
 // Without the text that follows the fields when there is no empty line between them.

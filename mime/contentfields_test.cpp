@@ -105,6 +105,13 @@ TEST(ContentFields, TextBehindTheHeaderNeedsNoEmptyLine) {
   for (const auto& c : cases) EXPECT_EQ(TestMail(c.text)->body.view(), c.body) << c.text;
 }
 
+// Takes minutes when each line looks at all that follows it.
+TEST(ContentFields, ManyBlankLinesMayFollowTheHeader) {
+  std::string text = "A: b\nC\n";
+  for (int i = 0; i < 1'000'000; ++i) text += " \n";
+  EXPECT_EQ(TestMail(text)->body.view(), "C");
+}
+
 TEST(ContentFields, HeaderThatIsABodyIsAnAnomaly) {
   EXPECT_TRUE(TestMail("A: b\r\n--x\r\n").has(pfHeaderAnomaly));
   EXPECT_TRUE(TestMail("THIS is a multipart\r\n").has(pfHeaderAnomaly));
