@@ -7,6 +7,7 @@
 #include "core/tblock.h"
 #include "core/tblockvect.h"
 #include "core/testing.h"
+#include "core/wblock.h"
 
 namespace {
 

@@ -8,6 +8,7 @@
 
 #include "core/str.h"
 #include "core/tblockvect.h"
+#include "core/wblock.h"
 
 namespace {
 

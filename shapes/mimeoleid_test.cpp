@@ -5,6 +5,7 @@
 #include <ctime>
 #include <string>
 
+#include "core/wblock.h"
 #include "shapes/teststamp.h"
 
 namespace {
