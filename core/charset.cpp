@@ -275,11 +275,6 @@ bool isMostlyUtf8(TBLOCK text) {
   return characters > others;
 }
 
-// Whether a text begins with a byte-order mark, as none in another charset does.
-bool hasUtf16Mark(TBLOCK text) {
-  return text.len > 1 && ((text[0] == 0xFF && text[1] == 0xFE) || (text[0] == 0xFE && text[1] == 0xFF));
-}
-
 // Whether a text is ASCII, whatever it claims to be.
 bool isPlain(TBLOCK text) {
   return isAscii(text) && text.find(0) < 0;
@@ -449,7 +444,7 @@ void TCharset::block2022ToCp1252(WBLOCK src, WBLOCK& out) {
 
 // Reads a text without a known charset as what it seems to be; false when that is nothing known.
 bool TCharset::decodeUnknown(WBLOCK src, WBLOCK& out) {
-  if (hasUtf16Mark(src)) {
+  if (HasUtf16Mark(src)) {
     index = kUtf16;
   } else if (isMostlyUtf8(src)) {
     index = kUtf8;
@@ -467,7 +462,7 @@ bool TCharset::decodeUnknown(WBLOCK src, WBLOCK& out) {
 bool TCharset::blockToCp1252(WBLOCK src, WBLOCK& out) {
   const bool isUtf16 = family == csUnicode && index >= kUtf16;
   const bool isKnown =
-      isUtf16 || (family != csUnknown && (family != csAsciiKoi8 || index != 0) && !hasUtf16Mark(src));
+      isUtf16 || (family != csUnknown && (family != csAsciiKoi8 || index != 0) && !HasUtf16Mark(src));
   bool converted = true;
   if (isKnown || !decodeUnknown(src, out)) switch (family) {
       case csIso2022:

@@ -38,9 +38,7 @@ bool BlockContainsUtf8(TBLOCK text) {
 }
 
 bool isUtf16(TBLOCK file) {
-  const std::string_view text = file.view();
-  return text.starts_with("\xFF\xFE") || text.starts_with("\xFE\xFF") ||
-         text.substr(0, 2).find('\0') != text.npos;
+  return HasUtf16Mark(file) || file.first(2).find(0) >= 0;
 }
 
 TBLOCK withoutByteOrderMark(TBLOCK file) {
@@ -72,6 +70,10 @@ uint8_t* UcToUtf8(uint32_t cp, uint8_t* out) {
   for (int i = count - 1; i > 0; --i, cp >>= 6) out[i] = static_cast<uint8_t>(0x80 | (cp & 0x3F));
   out[0] = static_cast<uint8_t>(0xFF00 >> count | cp);
   return out + count;
+}
+
+bool HasUtf16Mark(TBLOCK text) {
+  return text.view().starts_with("\xFF\xFE") || text.view().starts_with("\xFE\xFF");
 }
 
 bool IsBigEndian(TBLOCK text, uint16_t charset) {

@@ -6,6 +6,9 @@
 
 #include "core/tblock.h"
 
+// Whether a text begins with the byte-order mark of UTF-16, as none in another charset does.
+bool HasUtf16Mark(TBLOCK text);
+
 // Whether a text in UTF-16, of one of its charsets, has the high bytes first: as its mark of order says, else
 // its charset, else where the zeros of ASCII characters stand.
 bool IsBigEndian(TBLOCK utf16, uint16_t charset);
