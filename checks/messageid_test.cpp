@@ -64,7 +64,6 @@ TEST(MessageId, HasTheSendersUserAsHost) {
 
 // Ids and boundaries of Outlook hold the time in two words: steps of 100 nanoseconds since 1601.
 #define TEN_O_CLOCK "01dacb9d$6ffce680"
-#define ONE_SECOND_LATER "01dacb9d$70957d00"
 #define HALF_PAST_TEN "01dacba1$a0df1a80"
 #define TWELVE "01dacbae$3385b680"
 #define ADDRESS "$0a01a8c0@"  // 192.168.1.10

@@ -59,9 +59,8 @@ void decodeDoubleByte(TBLOCK src, uint16_t index, Emit emit) {
     } else if (index == kGb2312 && b > 0x80 && end - p > 2 && isDigit(p[0]) && p[1] > 0x80 && isDigit(p[2])) {
       emit(Gb18030ToUc(p - 1));
       p += 3;
-    } else if (*p < 0x40)  // never a second byte: a stray lead must not swallow the "<" of a tag
-    {
-      emit(kUnmapped);
+    } else if (*p < 0x40) {
+      emit(kUnmapped);  // never a second byte: a stray lead must not swallow the "<" of a tag
     } else {
       emit(DbcsToUc(index, b, *p++));
     }

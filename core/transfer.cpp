@@ -35,7 +35,7 @@ bool readWord(TBLOCK& rest, EncodedWord& word) {
 // Whether characters of the charset may be split between two words. Where escapes change the state, each word
 // begins anew.
 bool joinsWords(const TCharset& cs) {
-  return cs.family == csDoubleByte || (cs.family == csUnicode && cs.index == 0);
+  return cs.family == csDoubleByte || (cs.family == csUnicode && cs.index == kUtf8);
 }
 
 // Converts the words that are decoded from `start` on.
