@@ -6,13 +6,10 @@
 
 #include "content/cssnumber.h"
 #include "content/htmlcontext.h"
-#include "content/tagparams.h"
 #include "core/byteset.h"
 #include "core/compare.h"
 #include "core/enclosed.h"
 #include "core/runs.h"
-
-using namespace std::literals;
 
 namespace {
 
@@ -22,9 +19,12 @@ constexpr uint32_t kMaxLooks = 1'000'000;  // at elements, for selectors that na
 constexpr int32_t kScreenWidth = 1000;     // and height
 constexpr int kMaxClasses = 8;             // that a selector names of one element
 
-// What it costs to look for some classes among those of an element.
-uint32_t costOf(const TagNames& element) {
-  return 1 + element.classes.len / 64;
+// What it costs to look whether an element fits a part of a selector.
+uint64_t costOf(const TagNames& element, const TSTYLEITEM::Part& part) {
+  const uint64_t cost = 1 + element.classes.len / 64 + part.length / 256;
+  if (part.attributes.empty() || element.params.empty()) return cost;
+  const TBLOCK params = TBLOCK::between(element.params.front().name.ptr, element.params.back().value.end());
+  return cost + uint64_t{part.length} * params.len / 4096;
 }
 
 bool isSameName(TBLOCK a, TBLOCK b, bool isExact) {
@@ -274,7 +274,9 @@ TSTYLEITEM::TSTYLEITEM(TBLOCK selector) {
   TBLOCK rest = selector.trimmed();
   isInvalid = rest.empty() || isGap(rest.front()) || isGap(rest.back());
   while (!isInvalid && !rest.empty()) {
+    const uint32_t length = rest.len;
     const bool isUnderstood = readPart(rest);
+    parts.back().length = length - rest.len;
     const TBLOCK gap = cutBefore(rest, [&](uint8_t c) { return !isGap(c); });
     isInvalid |= std::ranges::count_if(gap, oneOf<">+~">) > 1;
     parts.back().isParent = gap.find('>') >= 0;
@@ -350,7 +352,7 @@ bool TSTYLEITEMVECT::fits(const TSTYLEITEM& selector, const TagNames& element,
     for (bool fits = false; !fits;) {
       if (!place) return false;
       const TagNames& names = outer[--place].names;
-      looks_ += costOf(names);
+      looks_ += costOf(names, part);
       fits = looks_ < kMaxLooks && part.fits(names, isExact_);
       if (!fits && (part.isParent || looks_ >= kMaxLooks)) return false;
     }
@@ -364,7 +366,7 @@ void TSTYLEITEMVECT::find(const TagNames& element, const std::vector<Element>& o
     if (!entry) return;
     style.add(entry->style);
     for (const Rule& rule : entry->longer) {
-      if ((looks_ += costOf(element)) >= kMaxLooks) return;
+      if ((looks_ += costOf(element, rule.selector.parts.back())) >= kMaxLooks) return;
       if (fits(rule.selector, element, outer)) style.add(rule.style);
     }
   };

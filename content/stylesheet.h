@@ -1,7 +1,6 @@
 // The rules of STYLE elements: what they say of the elements that their selectors name.
 #pragma once
 
-#include <array>
 #include <vector>
 
 #include "content/elementstack.h"
@@ -15,6 +14,7 @@ struct TSTYLEITEM {
   struct Part {
     TagNames names;                  // empty ones fit any
     std::vector<TBLOCK> attributes;  // "title", or "title=x"
+    uint32_t length = 0;             // of its text
     bool isParent = false;           // of the element of the next part, not only somewhere around it
     bool fits(const TagNames& element, bool isExact) const;
   };
@@ -66,6 +66,7 @@ class TSTYLEITEMVECT {
   bool fits(const TSTYLEITEM& selector, const TagNames& element, const std::vector<Element>& outer);
 
   Names tags_, classes_, ids_;
-  uint32_t count_ = 0, looks_ = 0;
+  uint32_t count_ = 0;
+  uint64_t looks_ = 0;
   bool isExact_ = false;
 };

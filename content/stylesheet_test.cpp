@@ -168,6 +168,11 @@ TEST_F(StyleSheet, StaysFastWithManyRules) {
   shown(repeated("@media screen{") + "}", "");
   shown(repeated(".x", 500'000) + "{color:red}" + repeated(".x.y{color:red}", 200'000),
         repeated("<b class='" + repeated("x ", 50'000) + "'>"));
+  shown("p" + repeated("[x]") + "{color:red}", repeated("<p x>"));
+  shown("[x] i{color:red}", "<b " + repeated("a ") + ">" + repeated("<i></i>"));
+  shown("[x*=" + repeated("a") + "b]{color:red}",
+        repeated("<p x=" + repeated("a", 2'000'000) + ">", 8'000'000));
+  shown("#" + repeated("a") + " i{color:red}", "<b id=" + repeated("a") + ">" + repeated("<i></i>"));
   EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(20));
 }
 
