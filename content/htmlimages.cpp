@@ -43,7 +43,6 @@ void countImage(HtmlFindings& found, bool isMap, TBLOCK width, TBLOCK height) {
   ++found.imageCount;
   found.linkedImageCount += inAnchor + isMap;
   found.mapImageCount += isMap;
-
   found.lateImageCount += (found.flags & hcfBodyClosed) != 0;
   if (found.flags & hcfNotEmpty) return;
   found.imageBeforeText = true;

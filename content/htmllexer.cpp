@@ -6,12 +6,9 @@
 #include <string_view>
 
 #include "content/htmlentity.h"
-#include "core/byteset.h"
 #include "core/compare.h"
 #include "core/direction.h"
 #include "core/runs.h"
-
-using namespace std::literals;
 
 namespace {
 

@@ -9,6 +9,7 @@ namespace {
 
 constexpr uint32_t kLongestRule = 6;  // what an HR writes: four dashes and a line end
 constexpr int kLittleText = 200;      // letters
+
 // Whether a comment is a DOCTYPE of pages that keep to today's standards.
 bool isDoctypeOfToday(TBLOCK comment) {
   if (!TBLOCK::IsBlockPrefixedByStr(comment, "<!doctype html")) return false;

@@ -10,8 +10,6 @@
 #include "core/byteset.h"
 #include "core/compare.h"
 
-using namespace std::literals;
-
 namespace {
 
 constexpr int16_t FontSizes[] = {7, 10, 12, 14, 18, 24, 36};  // of the sizes 1 to 7 of HTML

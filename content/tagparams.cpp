@@ -9,8 +9,6 @@
 #include "core/compare.h"
 #include "core/runs.h"
 
-using namespace std::literals;
-
 namespace {
 
 constexpr uint32_t alphaNum = bitAlpha | bitDigit;
