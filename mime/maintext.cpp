@@ -1,6 +1,7 @@
 // Which parts of a message readers see as its text. Mail programs show one alternative, of related parts the
 // one that refers to the others, and else all texts one below the other.
 #include <algorithm>
+#include <functional>
 
 #include "core/compare.h"
 #include "mime/blockmsg.h"
