@@ -209,6 +209,7 @@ class InternalText {
 
   void operator()(uint32_t cp) {
     if (const uint8_t mark = directionMark(cp); mark && charset_.directionMarks) return addMark(mark);
+    if (hasMarks_ && cp < 0x20 && isDirectionMark(static_cast<uint8_t>(cp))) cp = 0;
     if (cp >= 0x370 && cp < 0x2000) {
       const uint8_t b = kInternalBytes[cp], script = scriptMarker(cp);
       greek_ += script == CHUNK_GREEK && b != script;
@@ -231,7 +232,9 @@ class InternalText {
 
  private:
   void addMark(uint8_t mark) {
-    if (!hasMarks_) std::replace_if(source_.begin(), source_.end(), isDirectionMark, 0);
+    // What is still to be read of UTF-16 has such bytes in other characters.
+    const bool isWide = charset_.family == csUnicode && charset_.index >= kUtf16;
+    if (!hasMarks_) std::replace_if(source_.begin(), isWide ? end_ : source_.end(), isDirectionMark, 0);
     hasMarks_ = charset_.hasDirectionMarks = true;
     *end_++ = mark;
   }

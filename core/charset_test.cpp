@@ -90,6 +90,7 @@ TEST(Charset, ConvertsToInternalForm) {
       {"euc-kr", "\xB0\xA1\xFF\xFF", "\x90?"},
       {"euc-kr", "A\xA0<b>", "A?<b>"},
       {"gbk", "a\x81\x40\xA8\xA6\x94\x33\x8C\x33.", "a?\xE9V."},
+      {"gb18030", "a\x85\x30\x81\x30.", "a?."},
       {"shift_jis", "a\xB1\x88\x9F\x82\x60\x81",
        "a\x90\x90"
        "A"},

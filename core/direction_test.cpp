@@ -9,9 +9,9 @@
 
 namespace {
 
-std::string converted(std::string text, DirectionMarks marks) {
+std::string converted(std::string text, DirectionMarks marks, const char* name = "utf-8") {
   TCharset charset;
-  charset.setName(toBlock("utf-8"));
+  charset.setName(toBlock(name));
   charset.directionMarks = marks;
   WBLOCK out;
   charset.decode(writable(text), out);
@@ -44,6 +44,9 @@ TEST(Direction, TurnsTextRound) {
             "a\x1E"
             "b\x1C");
   EXPECT_EQ(converted("a\u202Eb\u202C", dmDropped), "ab");
+  // Bytes of other characters are no marks, either.
+  const std::string wide("\x2E\x20\x1C\x20\x61\0\x1D\x20\x1E\0", 10);
+  EXPECT_EQ(converted(wide, dmKept, "utf-16le"), converted("\u202E\u201Ca\u201D", dmKept));
   EXPECT_EQ(converted(repeated("\u202Ea\u202D", 700'000), dmObeyed).size(), 100'000u);  // in no time
 }
 

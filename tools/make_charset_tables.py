@@ -231,7 +231,7 @@ def gb18030():
                                       0x81 + place // 10 % 126, 0x30 + place % 10]))
         if shift != (shift := cp and cp - place):
             lines.append(f"    {{{place}, 0x{cp or 0:04X}}},")
-    return "\n".join(lines + ["};\n"])
+    return "\n".join(lines + ["    {39420, 0x0000},", "};\n"])
 
 
 def main():
