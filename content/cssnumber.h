@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <optional>
 
+#include "core/numbers.h"
 #include "core/runs.h"
 
 struct CssNumber {
@@ -43,7 +44,7 @@ inline std::optional<CssNumber> cutCssNumber(TBLOCK& text) {
     if (BitChars[power.front()] & bitSign) power.advance(1);
     const TBLOCK digits = cutBefore(power, [](uint8_t c) { return !(BitChars[c] & bitDigit); });
     if (!digits.empty()) rest = power;
-    for (int32_t n = std::min(TBLOCK::BlockToInt(digits), 12); n > 0; --n)
+    for (int32_t n = std::min(toInt32(digits.view()), 12); n > 0; --n)
       value = isSmall ? value / 10 : std::min(value * 10, limit);
   }
   TBLOCK behind = rest;

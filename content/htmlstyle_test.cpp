@@ -56,6 +56,7 @@ TEST(HtmlStyle, ReadsWhatDecidesOnVisibility) {
       {"font-size:.5px", spFontSize, 1},
       {"font-size:100px", spFontSize, 72},
       {"font:bold 12px/1.5 Arial", spFontSize, 12},
+      {"font-size:20e-4294967295px", spFontSize, 0},
       {"font:700 0/0 a", spFontSize, 0},
       {"display:None", spDisplay, sdNone},
       {"display:none;display:block", spDisplay, sdBlock},

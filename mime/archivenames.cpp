@@ -218,7 +218,7 @@ std::vector<STR> tarMembers(TBLOCK content) {
       extra.name = data;
     } else if (type == 'x') {
       extra.read(data);
-    } else {
+    } else if (type != 'K') {  // where a link leads
       TBLOCK name = (extra.name.empty() ? tar.text(0, 100) : extra.name).rightTrimmed();
       name = TBLOCK::BlockBeforeChar(name, 0);
       if (!name.empty()) members.push_back(entryOf("", name));

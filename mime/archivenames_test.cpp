@@ -141,6 +141,7 @@ TEST(ArchiveNames, TarExtensions) {
       {many + program,
        "txt txt txt txt txt txt txt txt txt txt txt txt txt txt txt txt txt txt txt txt exe "},
       {typed(with(tarFile("././@LongLink", "11", 1), "long.exe"), 'L') + tarFile("long", "0", 0), "exe "},
+      {typed(with(tarFile("././@LongLink", "11", 1), "link.txt"), 'K') + tarFile("a.exe", "0", 0), "exe "},
       {typed(with(tarFile("PaxHeader", "32", 1), "17 path=long.exe\n9 size=1\n"), 'x') +
            tarFile("l", "0", 1) + tarFile("c.js", "0", 0),
        "exe js "},
