@@ -13,6 +13,7 @@ void THTMLCONTEXT::clear() {
   images.clear();
   links.clear();
   images.dico = links.dico = nullptr;
+  unsureText.clear();
   orphanText.clear();
   styles.clear();
   knownStyles.clear();

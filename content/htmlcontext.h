@@ -142,6 +142,7 @@ struct THTMLCONTEXT : HtmlFindings {
   TIMGVECT images;
   TLINKVECT links;
   STRVECT nestedUrls, resolvedUrls;
+  std::string unsureText;  // that a look may hide, of which it isn't sure
   std::string orphanText;  // single letters of anchor texts, at most 100
   TBLOCKVECT orphanTexts;  // words of anchor texts
   TBLOCKVECT titles;       // titles and alternative texts

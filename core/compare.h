@@ -1,10 +1,12 @@
-// Comparisons of whole texts, and of one with many. Case and accents are ignored.
+// Comparisons of whole texts, and of one with many. Texts for people are compared without case and accents;
+// what programs read has its own family, `syntax`.
 #pragma once
 
 #include <algorithm>
 #include <initializer_list>
 #include <string_view>
 
+#include "core/ascii.h"
 #include "core/tblock.h"
 
 inline bool EndsWith(TBLOCK text, std::string_view end) {
@@ -42,3 +44,37 @@ bool containsAny(TBLOCK text, const List& list) {
   return std::ranges::any_of(
       list, [=](std::string_view part) { return TBLOCK::FindFolded(text, toBlock(part)) >= 0; });
 }
+
+// For names and values that programs read: header fields, encodings, boundaries, addresses, hosts, tags, styles.
+// There only A to Z have two forms, and "b\xE4se64" is no encoding.
+namespace syntax {
+
+// Whether both are the same and not empty.
+inline bool isSame(TBLOCK a, std::string_view b) {
+  return !a.empty() && equalsNoCase(a.view(), b);
+}
+inline bool isSame(TBLOCK a, TBLOCK b) {
+  return isSame(a, b.view());
+}
+inline bool beginsWith(TBLOCK text, std::string_view start) {
+  return startsWithNoCase(text.view(), start);
+}
+inline bool endsWith(TBLOCK text, std::string_view end) {
+  return endsWithNoCase(text.view(), end);
+}
+// The needle is short: the search takes the product of both lengths at worst.
+inline bool contains(TBLOCK text, std::string_view needle) {
+  const auto same = [](char a, char b) { return toLower(a) == toLower(b); };
+  return !std::ranges::search(text.view(), needle, same).empty();
+}
+
+template <class List = std::initializer_list<std::string_view>>
+bool isAnyOf(TBLOCK text, const List& list) {
+  return std::ranges::any_of(list, [=](std::string_view item) { return isSame(text, item); });
+}
+template <class List = std::initializer_list<std::string_view>>
+bool beginsWithAny(TBLOCK text, const List& list) {
+  return std::ranges::any_of(list, [=](std::string_view start) { return beginsWith(text, start); });
+}
+
+}  // namespace syntax

@@ -5,6 +5,7 @@
 #include <string>
 #include <string_view>
 
+#include "core/compare.h"
 #include "core/tblock.h"
 
 namespace {
@@ -34,6 +35,17 @@ TEST(Compare, WithCStrings) {
   EXPECT_TRUE(TBLOCK::BlockContainsStr(toBlock("run CMD.EXE"), "cmd.exe"));
   EXPECT_FALSE(TBLOCK::BlockContainsStr(toBlock("cmd.ex"), "cmd.exe"));
   EXPECT_FALSE(TBLOCK::BlockContainsStr(toBlock("a"), ""));
+}
+
+TEST(Compare, SyntaxKnowsNoAccents) {
+  EXPECT_TRUE(syntax::isSame(toBlock("BASE64"), "base64"));
+  EXPECT_FALSE(syntax::isSame(toBlock("b\xE4se64"), "base64"));
+  EXPECT_FALSE(syntax::isSame({}, ""));
+  EXPECT_TRUE(syntax::isAnyOf(toBlock("Quoted-Printable"), {"base64", "quoted-printable"}));
+  EXPECT_TRUE(syntax::beginsWith(toBlock("Multipart/x"), "multipart/"));
+  EXPECT_FALSE(syntax::endsWith(toBlock("jo@p\xE4rtner.example"), "@partner.example"));
+  EXPECT_TRUE(syntax::contains(toBlock("a; CHARSET=x"), "charset="));
+  EXPECT_FALSE(syntax::contains(toBlock("ch\xE4rset="), "charset="));
 }
 
 TEST(Compare, Order) {

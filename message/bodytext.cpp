@@ -64,6 +64,23 @@ void cutTrailer(const TQXMSG& message, TBLOCK& text) {
   }
 }
 
+// What readers see in other programs, or perhaps.
+void readUnsureText(TQXMSG& message, STR& unsure) {
+  unsure = message.htmlContext.unsureText;
+  for (const HtmlDocument& reading : message.msg.otherReadings) {
+    STR text(reading.text);
+    if (reading.isPlain) {
+      TTEXTCONTEXT plain;
+      ParseText(writable(text), plain, &message.dico);
+      unsure.append("\n").append(plain.text.view());
+    } else {
+      THTMLCONTEXT page;
+      ParseHtml(writable(text), {{HtmlDocument{text.block(), reading.charset}}}, page, &message.dico);
+      unsure.append("\n").append(page.text.view()).append("\n").append(page.unsureText);
+    }
+  }
+}
+
 }  // namespace
 
 WBLOCK writableText(TQXMSG& message) {
@@ -100,6 +117,7 @@ void readBodyText(TQXMSG& message) {
     if (body.isHtml) body.content = shown;
   }
   for (uint8_t& c : writableText(message)) c = TBLOCK::AlphaConvTable[c];
+  readUnsureText(message, body.unsure);
   listAnswers(dico.index(), body);
   cutTrailer(message, body.content);
 }

@@ -150,6 +150,10 @@ struct BodyFacts {
   STR firstLine, lastLine, prevLine;  // copies, since later stages rewrite the lines
   STRVECT tokens;
   TBLOCKVECT words, subjectWords, aliasWords;
+  // Text that isn't surely seen: under a look that may hide it, or read by some programs only. It can speak
+  // against the message, never for it. Lines that `content` has, too, count there alone.
+  STR unsure;
+  TBLOCKVECT unsureWords;
   PHONELIST phones;
   STR lineWords, charCounts, adnCharCounts;
 };

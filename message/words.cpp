@@ -76,6 +76,9 @@ void parseWords(const TQXMSG& message, BodyFacts& body, MailboxFacts& mailboxes)
   ParseLinesWords(writable(body.marked), body.lines, body.words, body.lineWords, &mailboxes.emails,
                   &message.host.smtpTo, message.pool, &message.dico.index());
 
+  TBLOCK unsure = body.unsure.block();
+  ParseBlockWords(unsure, body.unsureWords, &mailboxes.emails, &message.host.smtpTo, &message.dico.index());
+
   if (const uint32_t count = body.words.count(); count > kBodyWords) {
     const uint32_t first = kBodyWords / 2 + 1;
     for (uint32_t i = first; i < kBodyWords; ++i) body.words.set(body.words[count - kBodyWords + i], i);

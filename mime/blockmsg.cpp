@@ -18,6 +18,7 @@ void BLOCKMSG::clear() {
   dsn.clear();
   mediaTypes.empty();
   documents_.clear();
+  otherReadings.clear();
 }
 
 void BLOCKMSG::parseHeader(TBLOCK text) {

@@ -33,6 +33,7 @@ class BLOCKMSG : public BLOCKPART {
   // Every part, children before their multipart; the message itself when it has no other.
   std::vector<BLOCKPART*> parts;
   std::vector<BLOCKPART*> attachments;  // attached and inline parts, last first
+  std::vector<HtmlDocument> otherReadings;  // texts that only some mail programs show
   TBLOCK reportType;
   BLOCKDSN dsn;
   TBLOCKVECT mediaTypes;

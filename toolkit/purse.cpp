@@ -1,0 +1,12 @@
+#include "toolkit/purse.h"
+
+constinit thread_local Purse* Purse::open_ = nullptr;
+
+void Purse::take(uint64_t bytes) {
+  const uint64_t paid = std::min(bytes, left_);
+  left_ -= paid;
+  const uint64_t own = std::min(paid, own_);
+  own_ -= own;
+  if (common_) common_->left_ -= paid - own;
+  if (paid < bytes) throw Empty();
+}

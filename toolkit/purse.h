@@ -1,0 +1,78 @@
+// Purse: what the analysis of a message's attachments may cost, in bytes that are read, written or kept.
+//
+// Whoever works pays for it from the purse that is open on his thread, in the few places through which all work
+// goes. So no combination of small inputs makes much work, and a verdict doesn't depend on the machine.
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+#include <utility>
+
+class Purse {
+ public:
+  // Thrown by pay() when the purse is empty. It ends the analysis, from any depth; what was found stands.
+  struct Empty {};
+
+  static constexpr uint64_t kCommon = 32 << 20;  // for all attachments of a message together
+  static constexpr uint64_t kForByte = 64;       // and for each byte of one that is examined
+
+  // What it pays, but for the first `own` bytes, is taken from `common` too, which must outlive it.
+  explicit Purse(uint64_t common = kCommon) : left_(common) {}
+  Purse(Purse& common, uint64_t own) : left_(own + common.left_), own_(own), common_(&common) {}
+  Purse(const Purse&) = delete;
+  Purse& operator=(const Purse&) = delete;
+
+  uint64_t left() const { return left_; }
+
+  // Runs an analysis that pays from this purse. False when the purse ran empty.
+  template <class Analysis>
+  bool spendOn(Analysis&& analysis) {
+    const Opened opened(this);
+    try {
+      std::forward<Analysis>(analysis)();
+      return true;
+    } catch (const Empty&) {
+      return false;
+    }
+  }
+
+  // Pays from the open purse. Without one, as in a host's own calls, work is free.
+  static void pay(uint64_t bytes) {
+    if (open_) open_->take(bytes);
+  }
+  // Runs the analysis of a document within another on half of what is left, so that a bomb leaves enough for
+  // what stands beside it. False when that half was used up.
+  template <class Analysis>
+  static bool payHalfFor(Analysis&& analysis) {
+    if (!open_) {
+      std::forward<Analysis>(analysis)();
+      return true;
+    }
+    Purse& outer = *open_;
+    const uint64_t half = outer.left_ / 2;
+    Purse inner(half);
+    const bool isEnough = inner.spendOn(std::forward<Analysis>(analysis));
+    outer.take(half - inner.left_);
+    return isEnough;
+  }
+
+ private:
+  // Opens a purse in place of the one that is open, until the end of its life.
+  class Opened {
+   public:
+    explicit Opened(Purse* purse) : before_(std::exchange(open_, purse)) {}
+    ~Opened() { open_ = before_; }
+    Opened(const Opened&) = delete;
+    Opened& operator=(const Opened&) = delete;
+
+   private:
+    Purse* const before_;
+  };
+
+  void take(uint64_t bytes);
+
+  uint64_t left_;
+  uint64_t own_ = 0;
+  Purse* const common_ = nullptr;
+  static constinit thread_local Purse* open_;
+};
