@@ -25,7 +25,7 @@ void scoreKeywords(const TQXMSG& message, Evidence& evidence, const KeywordSecti
   const BodyFacts& body = message.body;
   checkKeywordBlockList(message, evidence, section, body.aliasWords, 0, false, " in alias");
   checkKeywordBlockList(message, evidence, section, body.subjectWords, 0, false, " in subject");
-  checkKeywordBlockList(message, evidence, section, body.words, 0, false, "");
+  checkKeywordBlockList(message, evidence, section, SoughtWords(body), 0, false, "");
 }
 
 }  // namespace

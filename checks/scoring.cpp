@@ -60,10 +60,14 @@ int32_t addSectionScore(const TQXMSG& message, Evidence& evidence, const TQKSECT
 }
 
 int32_t checkKeywordBlockList(const TQXMSG& message, Evidence& evidence, const KeywordSection& section,
-                              const TBLOCKVECT& words, int32_t bonus, bool tipsOnly, const char* suffix) {
+                              const SoughtWords& words, int32_t bonus, bool tipsOnly, const char* suffix) {
+  const auto search = [&](const TBLOCKVECT& list) {
+    return KeywordSearch(message.dico, message.searched(list), message.mailboxes.firstRecipient.address,
+                         tipsOnly);
+  };
   return sumKeywordSections(message, section, true, [&](const TQKSECTION* keywords) {
-    const bool found = message.dico.findKeywords(keywords, message.searched(words),
-                                                 message.mailboxes.firstRecipient.address, 0, tipsOnly) != 0;
+    int found = search(words.sure).find(keywords);
+    if (words.unsure && words.unsure->count()) found += search(*words.unsure).findMore(keywords);
     return found ? addSectionScore(message, evidence, keywords, bonus, suffix) : 0;
   });
 }

@@ -15,10 +15,19 @@ struct KeywordSection {
   SectionName name, off;
 };
 
+// Words, and those that perhaps nobody sees: lines with points above 0 that only these match count once each.
+struct SoughtWords {
+  SoughtWords(const TBLOCKVECT& words) : sure(words) {}
+  explicit SoughtWords(const BodyFacts& body) : sure(body.words), unsure(&body.unsureWords) {}
+  bool empty() const { return !sure.count() && !(unsure && unsure->count()); }
+  const TBLOCKVECT& sure;
+  const TBLOCKVECT* unsure = nullptr;
+};
+
 // Scores the lines of a keyword section, or of the sections that a list names, that match words. `suffix`
 // stands behind each label. The sum.
 int32_t checkKeywordBlockList(const TQXMSG& message, Evidence& evidence, const KeywordSection& section,
-                              const TBLOCKVECT& words, int32_t bonus, bool tipsOnly, const char* suffix);
+                              const SoughtWords& words, int32_t bonus, bool tipsOnly, const char* suffix);
 // Only counts the matches, in the first maxWords words (0: all). For hosts: no scan asks.
 OSTREL_EXPORT int32_t findKeywords(const TQXMSG& message, const char* section, const TBLOCKVECT& words,
                                    uint32_t maxWords, bool tipsOnly);

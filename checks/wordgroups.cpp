@@ -20,7 +20,8 @@ class GroupSearch {
       : message_(message),
         alias_{search(message.body.aliasWords), "AliasWords"},
         subject_{search(message.body.subjectWords), "SubjectWords"},
-        body_{search(message.body.words), "BodyWords"} {}
+        body_{search(message.body.words), "BodyWords"},
+        unsure_(search(message.body.unsureWords)) {}
 
   // Whether a group fires: its points, added to `total`, then exceed 99. `label` receives the subgroups that
   // helped, `details` a line for each thing found.
@@ -59,7 +60,7 @@ class GroupSearch {
     sum += points(pass.subject, subject_, look);
     if (!pass.alias.section) sum += otherWords * points(pass.body, alias_, look);
     if (!pass.subject.section) sum += otherWords * points(pass.body, subject_, look);
-    sum += points(pass.body, body_, look);
+    sum += bodyPoints(pass.body, look);
     return sum + rulePoints(pass.rules, look);
   }
 
@@ -67,6 +68,13 @@ class GroupSearch {
     const bool found =
         keywords.section && words.search.find(keywords.section, look.group.allWords ? 0 : groupWords);
     return found ? report(keywords, look, words.title) : 0;
+  }
+
+  uint32_t bodyPoints(const WordGroup::Pass::Section& keywords, const Look& look) {
+    if (!keywords.section) return 0;
+    int found = body_.search.find(keywords.section, look.group.allWords ? 0 : groupWords);
+    if (message_.body.unsureWords.count()) found += unsure_.findMore(keywords.section);
+    return found ? report(keywords, look, body_.title) : 0;
   }
 
   uint32_t rulePoints(const WordGroup::Pass::Section& rules, const Look& look) {
@@ -104,6 +112,7 @@ class GroupSearch {
 
   const TQXMSG& message_;
   Words alias_, subject_, body_;
+  KeywordSearch unsure_;  // perhaps nobody sees these words
 };
 
 }  // namespace

@@ -60,6 +60,21 @@ TEST(WordGroups, FireAboveNinetyNine) {
   }
 }
 
+TEST(WordGroups, WhatPerhapsNobodySeesSpeaksOnlyAgainstAMessage) {
+  GroupMessage message(
+      "[&Groups]\n<150>G\n[G-Group]\n<&60>cheap\n<40>refill\n<-90>minutes\n[Bad]\n<&20>cheap\n<7>refill\n"
+      "<-9>minutes\n");
+  for (const char* word : {"minutes", "cheap", "refill", "refill"})
+    message.body.unsureWords.append(toBlock(word));
+  for (uint32_t i = 0; i < 2000; ++i) message.body.unsureWords.append(toBlock("word"));
+  const SoughtWords words(message.body);
+  EXPECT_EQ(checkKeywordBlockList(message, message.evidence, "Bad", words, 0, false, ""), 47);
+  EXPECT_EQ(message.causes(), "cheap2x (40);refill (7)");
+  EXPECT_TRUE(checkWordGroups(message, message.evidence, "Groups"));
+  EXPECT_THAT(message.field("WordGroup"),
+              ElementsAre("[G-Group] (BodyWords) &60 : cheap", "[G-Group] (BodyWords) 40 : refill"));
+}
+
 TEST(WordGroups, TheFirstOutweighsEarlierEvidence) {
   GroupMessage message(
       "[&Groups]\n<120>+G\n<180>H\n<5>G\n[G-Group]\n<100>cheap\n[^G-Regex]\n<5>r: "

@@ -13,7 +13,7 @@ void checkBlackWords(const TQXMSG& message, Evidence& evidence) {
 
   const struct {
     KeywordSection section;
-    const TBLOCKVECT& words;
+    SoughtWords words;
     int32_t bonus;
     const char* suffix;
   } lists[] = {
@@ -21,11 +21,11 @@ void checkBlackWords(const TQXMSG& message, Evidence& evidence) {
       {"Blackwords", message.body.subjectWords, 20, " in subject"},
       {"BlackSubjectWords", message.body.subjectWords, 0, " in subject"},
       {"Blackwords", message.body.aliasWords, 0, " in alias"},
-      {"Blackwords", message.body.words, 0, ""},
+      {"Blackwords", SoughtWords(message.body), 0, ""},
   };
   for (const auto& list : lists) {
     if (ended()) return;
-    if (list.words.count())
+    if (!list.words.empty())
       checkKeywordBlockList(message, evidence, list.section, list.words, list.bonus, false, list.suffix);
   }
   if (!ended()) checkSliceAndDice(message, evidence);
@@ -34,7 +34,7 @@ void checkBlackWords(const TQXMSG& message, Evidence& evidence) {
 void checkTipsWords(const TQXMSG& message, Evidence& evidence) {
   const BodyFacts& body = message.body;
   checkKeywordBlockList(message, evidence, "TipsWords", body.subjectWords, 0, true, " [tips] in subject");
-  checkKeywordBlockList(message, evidence, "TipsWords", body.words, 0, true, " [tips]");
+  checkKeywordBlockList(message, evidence, "TipsWords", SoughtWords(body), 0, true, " [tips]");
   checkKeywordBlockList(message, evidence, "TipsWords", body.aliasWords, 0, true, " [tips] in alias");
 }
 

@@ -170,6 +170,20 @@ bool KeywordSearch::match(const TQKLINE& line, uint32_t start) {
   return fit != no;
 }
 
+// The sum of matches(line, place) over the lines that may begin at each word up to `end`.
+template <class Matches>
+int KeywordSearch::sum(const KeyIndex& lines, uint32_t end, const Matches& matches) {
+  int sum = 0;
+  number_ = dico_.nextSearch();
+  for (uint32_t place = 0; place < end; ++place) {
+    if (words_[place].empty()) continue;
+    const uint64_t next = place + 1 < words_.count() ? known_.at(place + 1).spelling : 0;
+    lines.forLines(known_.at(place), next,
+                   [&](uint32_t line) { sum += matches(image_.lines()[line], place); });
+  }
+  return sum;
+}
+
 int KeywordSearch::find(const TQKSECTION* section, uint32_t n) {
   int matches = 0;
   for (const HSTUFF::Member& member : dico_->members(section)) matches += find(member.section, n);
@@ -177,15 +191,18 @@ int KeywordSearch::find(const TQKSECTION* section, uint32_t n) {
   if (!lines) return matches;
 
   dico_.clearMatchCount(section);
-  number_ = dico_.nextSearch();
   const uint32_t end = n ? std::min(n, words_.count()) : words_.count();
-  for (uint32_t place = 0; place < end; ++place) {
-    if (words_[place].empty()) continue;
-    const uint64_t next = place + 1 < words_.count() ? known_.at(place + 1).spelling : 0;
-    lines->forLines(known_.at(place), next,
-                    [&](uint32_t line) { matches += match(image_.lines()[line], place); });
-  }
-  return matches;
+  return matches + sum(*lines, end, [&](const TQKLINE& line, uint32_t place) { return match(line, place); });
+}
+
+int KeywordSearch::findMore(const TQKSECTION* section) {
+  int matches = 0;
+  for (const HSTUFF::Member& member : dico_->members(section)) matches += findMore(member.section);
+  const KeyIndex* const lines = dico_->keyIndex(section);
+  if (!lines) return matches;
+  return matches + sum(*lines, words_.count(), [&](const TQKLINE& line, uint32_t place) {
+           return line.score > 0 && !dico_.counters(line).match && match(line, place);
+         });
 }
 
 const TQKLINE* KeywordSearch::firstMatch(const TQKSECTION* section, uint32_t n) {

@@ -40,6 +40,8 @@ class KeywordSearch {
   // Counts the line matches of a keyword section, or of those that it lists, that start at one of the first n
   // words (0: all); earlier counts of its lines are forgotten.
   int find(const TQKSECTION* section, uint32_t n = 0);
+  // Adds to these counts, once each, the lines with points above 0 that haven't matched.
+  int findMore(const TQKSECTION* section);
   // The first line of the section that matches at one of the first n words; counts this match only.
   const TQKLINE* firstMatch(const TQKSECTION* section, uint32_t n);
 
@@ -50,6 +52,8 @@ class KeywordSearch {
   bool fitsAlternative(const TQKALT& alternative, uint32_t options, uint32_t& place, bool& tips) const;
   uint32_t compare(TBLOCK keyword, uint64_t spelling, uint32_t options, uint32_t& place) const;
   void count(const TQKLINE& line, Fit fit);
+  template <class Matches>
+  int sum(const KeyIndex& lines, uint32_t end, const Matches& matches);
 
   TQXDICO& dico_;
   const TQKFILE& image_;

@@ -125,7 +125,7 @@ const STR& TQXMSG::fingerprint() const {
 }
 
 const SearchedWords& TQXMSG::searched(const TBLOCKVECT& words) const {
-  const std::array kept = {&body.words, &body.subjectWords, &body.aliasWords};
+  const std::array kept = {&body.words, &body.unsureWords, &body.subjectWords, &body.aliasWords};
   const auto place = static_cast<size_t>(std::ranges::find(kept, &words) - kept.begin());
   std::unique_ptr<SearchedWords>& known = onDemand_.searched[place];
   if (!known || place == kept.size()) known = std::make_unique<SearchedWords>(words);

@@ -134,7 +134,7 @@ struct TQXMSG {
     Lazy<UrlFacts> urls;
     Lazy<UnsubscribeFacts> unsubscribes;
     Lazy<SampleFacts> samples;
-    std::array<std::unique_ptr<SearchedWords>, 4> searched;  // the last one is that of other words
+    std::array<std::unique_ptr<SearchedWords>, 5> searched;  // the last one is that of other words
   };
   mutable OnDemand onDemand_;
 

@@ -1,5 +1,7 @@
 // The words of a message, and the pieces of the sender's name that repeat his address, the Subject or the
 // body: a mark of made-up names.
+#include "core/words.h"
+
 #include <algorithm>
 #include <span>
 #include <vector>
@@ -77,7 +79,8 @@ void parseWords(const TQXMSG& message, BodyFacts& body, MailboxFacts& mailboxes)
                   &message.host.smtpTo, message.pool, &message.dico.index());
 
   TBLOCK unsure = body.unsure.block();
-  ParseBlockWords(unsure, body.unsureWords, &mailboxes.emails, &message.host.smtpTo, &message.dico.index());
+  ParseBlockWords(unsure, body.unsureWords, nullptr, nullptr, &message.dico.index());
+  ParseDashWords(body.unsureWords, 0);
 
   if (const uint32_t count = body.words.count(); count > kBodyWords) {
     const uint32_t first = kBodyWords / 2 + 1;
