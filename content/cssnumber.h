@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <optional>
 
+#include "core/compare.h"
 #include "core/numbers.h"
 #include "core/runs.h"
 
@@ -11,7 +12,7 @@ struct CssNumber {
   int32_t thousandths;  // at most a thousand million
   TBLOCK unit;          // the letters or '%' behind it
 
-  bool hasUnit(std::string_view name) const { return TBLOCK::EqualFolded(unit, toBlock(name)); }
+  bool hasUnit(std::string_view name) const { return syntax::equal(unit, toBlock(name)); }
   // A share of 1 or 100%, in thousandths.
   int32_t share() const { return hasUnit("%") ? thousandths / 100 : thousandths; }
 };

@@ -91,7 +91,8 @@ void ElementStack::renewLooks(size_t first) {
 void ElementStack::leaveForeign() {
   constexpr const char* holdsHtml[] = {
       "foreignobject", "desc", "title", "annotation-xml", "mi", "mo", "mn", "ms", "mtext"};
-  while (elements_.back().flags & tiForeign && !isAnyOf(elements_.back().names.tag, holdsHtml)) closeTop();
+  while (elements_.back().flags & tiForeign && !syntax::isAnyOf(elements_.back().names.tag, holdsHtml))
+    closeTop();
 }
 
 bool ElementStack::makeRoom(THTMLTAG tag, uint32_t flags) {
@@ -172,7 +173,7 @@ Element ElementStack::close(const THITEM& tag, uint32_t flags) {
   const TBLOCK name = hasOwnName(tag.tag) ? TagName(tag) : TBLOCK{};
   const auto isNamed = [&](const Element& e) {
     if (isHeading(tag.tag)) return isHeading(e.tag);
-    return e.tag == tag.tag && (name.empty() || TBLOCK::EqualFolded(e.names.tag, name));
+    return e.tag == tag.tag && (name.empty() || syntax::equal(e.names.tag, name));
   };
   const size_t place = find(isNamed, stops);
   return place ? closeAt(place) : Element();

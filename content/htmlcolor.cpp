@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "content/cssnumber.h"
+#include "core/compare.h"
 
 namespace {
 
@@ -197,7 +198,7 @@ int32_t namedColor(TBLOCK text) {
   if (text.len > kLongestColor) return -1;
   char folded[kLongestColor];
   std::transform(text.begin(), text.end(), folded,
-                 [](uint8_t c) { return static_cast<char>(TBLOCK::LowerConvTable[c]); });
+                 [](uint8_t c) { return static_cast<char>(syntax::fold[c]); });
   const std::string_view name(folded, text.len);
   const HTMLCOLOR* found = std::ranges::lower_bound(HtmlColors, name, {}, &HTMLCOLOR::name);
   return found != std::end(HtmlColors) && found->name == name ? found->color : -1;
@@ -231,8 +232,8 @@ int32_t hslColor(int32_t hue, int32_t saturation, int32_t lightness) {
 
 // "rgb(1, 2, 3)", "rgba(1 2 3 / 50%)" and the same with hue, saturation and lightness.
 int32_t parseCssFunction(TBLOCK name, TBLOCK arguments) {
-  const bool isHsl = TBLOCK::IsBlockPrefixedByStr(name, "hsl");
-  if (!isHsl && !TBLOCK::IsBlockPrefixedByStr(name, "rgb")) return -1;
+  const bool isHsl = syntax::beginsWith(name, "hsl");
+  if (!isHsl && !syntax::beginsWith(name, "rgb")) return -1;
   int32_t values[4] = {0, 0, 0, 1000};
   uint32_t count = 0;
   for (; count < 4; ++count) {
@@ -265,7 +266,7 @@ int32_t ParseCssColor(TBLOCK text) {
   text = text.trimmed();
   if (text.empty()) return -1;
   if (text.front() == '#') return text.from(1).all(bitHexa) ? parseCssDigits(text.from(1)) : -1;
-  if (TBLOCK::BlockCompareStr(text, "transparent")) return kClearColor;
+  if (syntax::isSame(text, "transparent")) return kClearColor;
   if (const int64_t open = text.find('('); open >= 0)
     return parseCssFunction(text.first(static_cast<uint32_t>(open)),
                             text.from(static_cast<uint32_t>(open) + 1));

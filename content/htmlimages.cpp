@@ -3,6 +3,7 @@
 
 #include "content/htmlcontext.h"
 #include "content/tagparams.h"
+#include "core/compare.h"
 
 namespace {
 
@@ -58,7 +59,7 @@ void THTMLCONTEXT::doImage(const THITEM& tag) {
   TBLOCK width, height, alt, value;
   GetTagParamValue(tag, "height", height);
   GetTagParamValue(tag, "width", width);
-  countImage(*this, TBLOCK::BlockContainsStr(tag.text, "usemap"), width, height);
+  countImage(*this, syntax::contains(tag.text, "usemap"), width, height);
   tableImageCount += elements.isInTable();
   if (flags & hcfAnchor) setFlag(hcfEmptyLink, false);
   if (GetTagParamValue(tag, "alt", alt)) titles.append(alt);
@@ -75,7 +76,7 @@ void THTMLCONTEXT::doImage(const THITEM& tag) {
     const TBLOCK image = parseImg(value);
     if (detectHideUrl(tag, kImageNames, value, {&image, 1})) setFlag(hcfHideImgUrl, true);
     images.add(image, href, alt);
-    const bool isCid = TBLOCK::IsBlockPrefixedByStr(image, kCid);
+    const bool isCid = syntax::beginsWith(image, kCid);
     cidImageCount += isCid;
     if (elements.look().hasBox()) {
       doSpaceAndLine();
@@ -94,11 +95,11 @@ void THTMLCONTEXT::doImage(const THITEM& tag) {
     insertSorted(imageSizes, std::move(size));
   }
   GetTagParamValue(tag, "dynsrc", value);
-  popupCount += TBLOCK::FindFolded(value, toBlock("window.open")) > 0;
+  popupCount += syntax::find(value, "window.open") > 0;
 }
 
 TBLOCK THTMLCONTEXT::parseImg(TBLOCK image) {
-  if (TBLOCK::IsBlockPrefixedByStr(image, "image/") || TBLOCK::IsBlockPrefixedByStr(image, "data:image/"))
+  if (syntax::beginsWith(image, "image/") || syntax::beginsWith(image, "data:image/"))
     image = TBLOCK::BlockBeforeChar(image, ',');
   return baseUrl(DecodeUrl(source.at(image), urlDecodeCount, false));
 }
@@ -108,7 +109,7 @@ void THTMLCONTEXT::parseBackgroundImg(const THITEM& tag) {
   if (!GetTagParamValue(tag, "background", value)) return;
   const bool isBody = tag.tag == htBody;
   if (isBody) setFlag(hcfBodyBackground, true);
-  if (!TBLOCK::IsBlockPrefixedByStr(value, kCid)) return;
+  if (!syntax::beginsWith(value, kCid)) return;
   value.advance(kCidLength);
   if (isBody) {
     setFlag(hcfBodyEmbedBackground, true);

@@ -28,8 +28,8 @@ const uint8_t* passTagBytes(const uint8_t* p, const uint8_t* end, uint8_t passed
 THTMLTAG identify(TBLOCK name) {
   if (const THTMLTAG tag = FindHtmlTag(name); tag != htUnknown) return tag;
   if (name.find(':') >= 0) return htPrefixed;
-  if (TBLOCK::IsBlockPrefixedByStr(name, "x-")) return htExtension;
-  return TBLOCK::IsBlockPrefixedByStr(name, "cf") ? htCf : htUnknown;
+  if (syntax::beginsWith(name, "x-")) return htExtension;
+  return syntax::beginsWith(name, "cf") ? htCf : htUnknown;
 }
 
 // Elements whose content browsers don't read as HTML.
@@ -49,7 +49,7 @@ bool beginsWithTag(TBLOCK text, std::string_view mark, THTMLTAG tag) {
   if (!text.view().starts_with(mark)) return false;
   text.advance(static_cast<uint32_t>(mark.size()));
   return text.len > name.len && tagBytes[text[name.len]] & (tbBlank | tbSlash | tbEnd) &&
-         TBLOCK::EqualFolded(text.first(name.len), name, tagNameFold);
+         syntax::equal(text.first(name.len), name);
 }
 
 // The close tag of a script, or the end of the text. In a comment a script may hold another one.
@@ -97,9 +97,9 @@ bool endsForeign(const THITEM& item, TBLOCK name) {
   if (item.kind == hikClose) return item.tag == htP || item.tag == htBr;
   if (item.tag == htFont)
     return std::ranges::any_of(item.params, [](auto& p) {
-      return isAnyOf(p.name, {"color", "face", "size"});
+      return syntax::isAnyOf(p.name, {"color", "face", "size"});
     });
-  return std::ranges::any_of(kEndsForeign, [=](auto end) { return TBLOCK::EqualFolded(name, toBlock(end)); });
+  return std::ranges::any_of(kEndsForeign, [=](auto end) { return syntax::equal(name, toBlock(end)); });
 }
 
 // Whether a tag ends in "/>", and the slash belongs to no value.
@@ -109,8 +109,8 @@ bool closesItself(const THITEM& item, const uint8_t* end) {
 }
 
 void noteForeign(HtmlCursor& cursor, THITEM& item, TBLOCK name, const uint8_t* end) {
-  const bool isSvg = item.tag == htUnknown && TBLOCK::BlockCompareStr(name, "svg");
-  const bool begins = isSvg || (item.tag == htUnknown && TBLOCK::BlockCompareStr(name, "math"));
+  const bool isSvg = item.tag == htUnknown && syntax::isSame(name, "svg");
+  const bool begins = isSvg || (item.tag == htUnknown && syntax::isSame(name, "math"));
   if (!begins && !isForeign(cursor)) return;
   uint32_t& open = isSvg ? cursor.svgs : cursor.maths;
   if (!begins && endsForeign(item, name)) {
@@ -220,9 +220,9 @@ enum class RunKind {
 };
 
 RunKind kindOfValue(TBLOCK param) {
-  if (isAnyOf(param, {"class", "id", "style"})) return RunKind::name;
+  if (syntax::isAnyOf(param, {"class", "id", "style"})) return RunKind::name;
   const bool isAddress =
-      isAnyOf(param, {"action", "background", "data", "formaction", "href", "src", "srcset"});
+      syntax::isAnyOf(param, {"action", "background", "data", "formaction", "href", "src", "srcset"});
   return isAddress ? RunKind::address : RunKind::text;
 }
 

@@ -3,6 +3,7 @@
 
 #include "content/htmlcontext.h"
 #include "content/tagparams.h"
+#include "core/compare.h"
 #include "core/runs.h"
 #include "core/words.h"
 
@@ -17,9 +18,9 @@ constexpr std::string_view kLinkNames[] = {"href",    "data-href", "data-mce-hre
                                            "onclick", "onmouse*",  "urn",           "title",
                                            "action",  "style",     "xmlns"};
 
-bool holdsTwice(TBLOCK text, TBLOCK part) {
-  const int64_t first = TBLOCK::FindFolded(text, part);
-  return first >= 0 && TBLOCK::FindFolded(text.from(static_cast<uint32_t>(first) + part.len), part) >= 0;
+bool holdsTwice(TBLOCK text, std::string_view part) {
+  const int64_t first = syntax::find(text, part);
+  return first >= 0 && syntax::contains(text.from(static_cast<uint32_t>(first + part.size())), part);
 }
 
 }  // namespace
@@ -76,13 +77,11 @@ WBLOCK THTMLCONTEXT::parseUrl(const THITEM& tag, const char* attribute) {
 
 bool THTMLCONTEXT::detectHideUrl(const THITEM& tag, NameList allowed, TBLOCK value,
                                  std::span<const TBLOCK> urls) {
-  const TBLOCK http = toBlock(kHttp);
-  if (!holdsTwice(tag.text, http)) return false;
+  if (!holdsTwice(tag.text, kHttp)) return false;
   for (const auto& [name, other] : tag.params) {
     if (other.ptr >= value.ptr) break;
-    const auto differs = [&](TBLOCK url) { return !TBLOCK::EqualFolded(other.trimmed(), url); };
-    if (TBLOCK::FindFolded(other, http) >= 0 && std::ranges::any_of(urls, differs) &&
-        !isListed(name, allowed))
+    const auto differs = [&](TBLOCK url) { return !syntax::equal(other.trimmed(), url); };
+    if (syntax::contains(other, kHttp) && std::ranges::any_of(urls, differs) && !isListed(name, allowed))
       return true;
   }
   return false;
@@ -122,8 +121,8 @@ void THTMLCONTEXT::closeAnchor() {
 
 // Collects the words of an anchor's text. Letters that stand alone are gathered, as in "F R E E".
 void THTMLCONTEXT::addTextLink() {
-  if (anchorText.empty() || TBLOCK::IsBlockPrefixedByStr(anchorText, kHttp) ||
-      TBLOCK::BlockContainsStr(anchorText, "www.") || IsMailAddress(anchorText))
+  if (anchorText.empty() || syntax::beginsWith(anchorText, kHttp) || syntax::contains(anchorText, "www.") ||
+      IsMailAddress(anchorText))
     return;
   linkExclamationCount += static_cast<uint32_t>(std::ranges::count(anchorText, '!'));
 

@@ -1,6 +1,7 @@
 // META elements.
 #include "content/htmlcontext.h"
 #include "content/tagparams.h"
+#include "core/compare.h"
 
 namespace {
 
@@ -11,7 +12,7 @@ constexpr const char* HtmlMetaTokens[hmCount] = {
 
 // The value behind `name` and "=" in a text, up to a blank outside double quotes; false when there is none.
 bool findParameter(TBLOCK content, std::string_view name, TBLOCK& value) {
-  const int64_t at = TBLOCK::FindFolded(content, toBlock(name));
+  const int64_t at = syntax::find(content, name);
   if (at < 0) return false;
   value = content.from(static_cast<uint32_t>(at + name.size())).leftTrimmed();
   if (value.len < 2 || value.front() != '=') return false;
@@ -26,7 +27,7 @@ bool findParameter(TBLOCK content, std::string_view name, TBLOCK& value) {
 
 const TBLOCK* THTMLCONTEXT::metaValue(TBLOCK name) const {
   for (uint32_t i = 0; i < hmCount; ++i)
-    if (TBLOCK::BlockCompareStr(name, HtmlMetaTokens[i])) return &metaValues[i];
+    if (syntax::isSame(name, HtmlMetaTokens[i])) return &metaValues[i];
   return nullptr;
 }
 
@@ -34,10 +35,10 @@ void THTMLCONTEXT::parseMeta(const THITEM& tag) {
   TBLOCK kind, content, value;
   const bool hasContent = GetTagParamValue(tag, "content", content);
   if (GetTagParamValue(tag, "http-equiv", kind)) {
-    if (TBLOCK::BlockCompareStr(kind, "content-type") && findParameter(content, "charset", value)) {
+    if (syntax::isSame(kind, "content-type") && findParameter(content, "charset", value)) {
       charset.clear();
       charset.setName(value);
-    } else if (TBLOCK::BlockCompareStr(kind, "refresh") && findParameter(content, "url", value)) {
+    } else if (syntax::isSame(kind, "refresh") && findParameter(content, "url", value)) {
       WBLOCK url = source.at(value);
       links.add(url, toBlock("HttpRefresh"), &nestedUrls);
     }
@@ -46,6 +47,6 @@ void THTMLCONTEXT::parseMeta(const THITEM& tag) {
     charset.setName(value);
   } else if (hasContent && GetTagParamValue(tag, "name", kind)) {
     for (uint32_t i = 0; i < hmCount; ++i)
-      if (TBLOCK::BlockCompareStr(kind, HtmlMetaTokens[i])) metaValues[i] = content;
+      if (syntax::isSame(kind, HtmlMetaTokens[i])) metaValues[i] = content;
   }
 }

@@ -3,6 +3,7 @@
 
 #include "content/htmlcontext.h"
 #include "content/tagparams.h"
+#include "core/compare.h"
 #include "core/runs.h"
 
 namespace {
@@ -12,8 +13,8 @@ constexpr int kLittleText = 200;      // letters
 
 // Whether a comment is a DOCTYPE of pages that keep to today's standards.
 bool isDoctypeOfToday(TBLOCK comment) {
-  if (!TBLOCK::IsBlockPrefixedByStr(comment, "<!doctype html")) return false;
-  const auto has = [=](const char* part) { return TBLOCK::BlockContainsStr(comment, part); };
+  if (!syntax::beginsWith(comment, "<!doctype html")) return false;
+  const auto has = [=](const char* part) { return syntax::contains(comment, part); };
   return !has("public") || has("xhtml 1") || (has("html 4.01") && has("http"));
 }
 
@@ -41,11 +42,11 @@ TBLOCK elementText(TBLOCK element) {
 TBLOCK textForOutlook(TBLOCK comment) {
   constexpr std::string_view opening = "<!--[if";
   const size_t end = comment.view().find("]>");
-  if (end == std::string_view::npos || !TBLOCK::IsBlockPrefixedByStr(comment, opening.data())) return {};
+  if (end == std::string_view::npos || !syntax::beginsWith(comment, opening.data())) return {};
   const TBLOCK condition = comment.first(static_cast<uint32_t>(end));
-  if (!TBLOCK::BlockContainsStr(condition, "mso") || condition.from(opening.size()).find('!') >= 0) return {};
+  if (!syntax::contains(condition, "mso") || condition.from(opening.size()).find('!') >= 0) return {};
   comment.advance(static_cast<uint32_t>(end) + 2);
-  if (TBLOCK::IsBlockPrefixedByStr(comment.leftTrimmed(), "<xml")) return {};  // settings
+  if (syntax::beginsWith(comment.leftTrimmed(), "<xml")) return {};  // settings
   return comment.first(static_cast<uint32_t>(std::min<size_t>(comment.view().rfind("<!["), comment.len)));
 }
 
@@ -156,7 +157,7 @@ void THTMLCONTEXT::doItem(size_t first) {
       case hikComment:
         if (flags & hcfBodyOpened || !(flags & hcfHtmlOpened)) {
           const TBLOCK comment = commentText(item.text);
-          if (!TBLOCK::BlockContainsStr(comment, "[if ") && !TBLOCK::BlockContainsStr(comment, "<xml>"))
+          if (!syntax::contains(comment, "[if ") && !syntax::contains(comment, "<xml>"))
             comments.append(comment);
         }
         break;
@@ -166,11 +167,9 @@ void THTMLCONTEXT::doItem(size_t first) {
             static_cast<uint32_t>(std::remove(source.at(title.ptr), source.at(title.end()), 0) - title.ptr);
         break;
       case hikScript:
-        if (GetTagParamValue(item, "language", value) &&
-            TBLOCK::IsBlockPrefixedByStr(value, "jscript.encode"))
+        if (GetTagParamValue(item, "language", value) && syntax::beginsWith(value, "jscript.encode"))
           setFlag(hcfEncodedScript, true);
-        else if (GetTagParamValue(item, "type", value) &&
-                 TBLOCK::BlockCompareStr(value, "application/ld+json"))
+        else if (GetTagParamValue(item, "type", value) && syntax::isSame(value, "application/ld+json"))
           parseEmailMarkup(item);
         break;
       case hikEnd:

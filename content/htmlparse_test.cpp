@@ -70,6 +70,16 @@ TEST_F(HtmlText, LeavesOutWhatIsHidden) {
   EXPECT_EQ(context.invisibleCharCount, 14u);
 }
 
+TEST_F(HtmlText, AccentedNamesHideNothing) {
+  for (const char* html :
+       {"<p h\xEF"
+        "dden>a",
+        "<p style=display:n\xF6ne>a", "<p style=d\xEFsplay:none>a", "<t\xEFtle>a</t\xEFtle>",
+        "<style>.b{display:none}</style><p class=\xDF>a", "<style>.u{display:none}</style><p class=\xFC>a",
+        "<style>p[title=\xFC]{display:none}</style><p title=u>a"})
+    EXPECT_NE(parse(html).find('a'), std::string::npos) << html;
+}
+
 TEST_F(HtmlText, HidesByStyleAndAttribute) {
   for (const char* style : {"display:none!important",
                             "visibility:hidden",

@@ -21,7 +21,7 @@ constexpr int32_t kFarthest = 100'000'000;
 // The address in "url(...)"; false when the value has none.
 bool cutImageUrl(TBLOCK value, TBLOCK& url) {
   constexpr std::string_view opening = "url(";
-  const int64_t at = TBLOCK::FindFolded(value, toBlock(opening));
+  const int64_t at = syntax::find(value, opening);
   if (at < 0) return false;
   value.advance(static_cast<uint32_t>(at + opening.size()));
   const auto isStop = [](uint8_t c) { return BitChars[c] & (bitParenthesis | bitWhiteSpace); };
@@ -49,7 +49,7 @@ void unwrap(TBLOCK& style) {
 using Value = std::optional<int32_t>;
 
 Value readColor(TBLOCK value, bool isOldPage) {
-  if (TBLOCK::BlockCompareStr(value, "currentcolor")) return kNoValue;
+  if (syntax::isSame(value, "currentcolor")) return kNoValue;
   const int32_t color = isOldPage || !value.all(bitHexa) ? ParseCssColor(value) : -1;
   return color < 0 ? Value() : color;
 }
@@ -66,10 +66,10 @@ TBLOCK cutWord(TBLOCK& value) {
 
 bool isOfBackground(TBLOCK word) {
   return !isAny(word.front(), bitAlpha) ||
-         isAnyOf(word,
-                 {"no-repeat", "repeat", "repeat-x", "repeat-y",   "space",       "round",       "scroll",
-                  "fixed",     "local",  "top",      "left",       "right",       "bottom",      "center",
-                  "auto",      "cover",  "contain",  "border-box", "padding-box", "content-box", "none"});
+         syntax::isAnyOf(
+             word, {"no-repeat", "repeat", "repeat-x", "repeat-y",   "space",       "round",       "scroll",
+                    "fixed",     "local",  "top",      "left",       "right",       "bottom",      "center",
+                    "auto",      "cover",  "contain",  "border-box", "padding-box", "content-box", "none"});
 }
 
 struct Background {
@@ -112,7 +112,7 @@ Value sizeOf(const CssNumber& number, bool isOldPage = false) {
 // The number that is all of a value, also in "calc(1px)".
 std::optional<CssNumber> readNumber(TBLOCK value) {
   constexpr std::string_view function = "calc(";
-  if (!value.empty() && value.back() == ')' && TBLOCK::IsBlockPrefixedByStr(value, function.data()))
+  if (!value.empty() && value.back() == ')' && syntax::beginsWith(value, function.data()))
     value = value.first(value.len - 1).from(function.size()).rightTrimmed();
   const auto number = cutCssNumber(value);
   return value.empty() ? number : std::nullopt;
@@ -120,8 +120,8 @@ std::optional<CssNumber> readNumber(TBLOCK value) {
 
 Value readLength(TBLOCK value, bool isOldPage) {
   if (const auto number = readNumber(value)) return sizeOf(*number, isOldPage);
-  const bool isKnown =
-      value.find('(') >= 0 || isAnyOf(value, {"auto", "none", "fit-content", "min-content", "max-content"});
+  const bool isKnown = value.find('(') >= 0 ||
+                       syntax::isAnyOf(value, {"auto", "none", "fit-content", "min-content", "max-content"});
   return isKnown ? Value(kNoValue) : std::nullopt;
 }
 
@@ -170,8 +170,9 @@ Function readFunction(TBLOCK value) {
 // Whether a box is moved off the page, or made nothing.
 Value readTransform(TBLOCK value, bool) {
   const Function function = readFunction(value);
-  const bool isScale = isAnyOf(function.name, {"scale", "scalex", "scaley", "scale3d"});
-  if (!isScale && !isAnyOf(function.name, {"translate", "translatex", "translatey", "translate3d"})) return 0;
+  const bool isScale = syntax::isAnyOf(function.name, {"scale", "scalex", "scaley", "scale3d"});
+  if (!isScale && !syntax::isAnyOf(function.name, {"translate", "translatex", "translatey", "translate3d"}))
+    return 0;
   for (const auto& number : {function.numbers[0], function.numbers[1]})
     if (number && (isScale ? number->thousandths < 50 : sizeOf(*number).value_or(0) <= -900)) return 1;
   return 0;
@@ -184,22 +185,23 @@ Value readClip(TBLOCK value, bool isOldPage) {
   const auto size = [&](uint32_t i) {
     return numbers[i] ? sizeOf(*numbers[i], isOldPage).value_or(kFarthest) : kFarthest;
   };
-  if (TBLOCK::BlockCompareStr(function.name, "rect"))
+  if (syntax::isSame(function.name, "rect"))
     return function.count == 4 && numbers[0] && numbers[3] &&
            (size(1) - size(3) <= 1 || size(2) - size(0) <= 1);
-  if (TBLOCK::BlockCompareStr(function.name, "inset"))
+  if (syntax::isSame(function.name, "inset"))
     return function.count == 1 && numbers[0] && numbers[0]->hasUnit("%") && numbers[0]->share() >= 500;
-  return TBLOCK::BlockCompareStr(function.name, "circle") && size(0) <= 1;
+  return syntax::isSame(function.name, "circle") && size(0) <= 1;
 }
 
 Value readFontSize(TBLOCK value, bool isOldPage) {
   for (uint32_t i = 0; i < std::size(FontSizes); ++i)
-    if (TBLOCK::BlockCompareStr(value, FontSizeWords[i])) return FontSizes[i];
-  if (TBLOCK::BlockCompareStr(value, "smaller")) return -83;
-  if (TBLOCK::BlockCompareStr(value, "larger")) return -120;
+    if (syntax::isSame(value, FontSizeWords[i])) return FontSizes[i];
+  if (syntax::isSame(value, "smaller")) return -83;
+  if (syntax::isSame(value, "larger")) return -120;
   const auto number = readNumber(value);
   if (!number)
-    return value.find('(') >= 0 || isAnyOf(value, {"xxx-large", "math"}) ? Value(kNoValue) : std::nullopt;
+    return value.find('(') >= 0 || syntax::isAnyOf(value, {"xxx-large", "math"}) ? Value(kNoValue)
+                                                                                 : std::nullopt;
   if (number->thousandths < 0) return std::nullopt;
   const bool isRelative = number->hasUnit("%") || number->hasUnit("em") || number->hasUnit("ex");
   if (isRelative) return -std::min(number->share() / 10, 10'000);
@@ -209,7 +211,8 @@ Value readFontSize(TBLOCK value, bool isOldPage) {
 
 // The size in "bold 12px/1.5 Arial".
 Value readFont(TBLOCK value, bool) {
-  if (isAnyOf(value, {"caption", "icon", "menu", "message-box", "small-caption", "status-bar"})) return 13;
+  if (syntax::isAnyOf(value, {"caption", "icon", "menu", "message-box", "small-caption", "status-bar"}))
+    return 13;
   for (TBLOCK word; !(word = nextWord(value, bitWhiteSpace)).empty();) {
     word = textBefore(word, '/');
     if (const Value size = readFontSize(word, false)) return value.trimmed().empty() ? std::nullopt : size;
@@ -218,16 +221,16 @@ Value readFont(TBLOCK value, bool) {
 }
 
 Value readDisplay(TBLOCK value, bool) {
-  if (TBLOCK::BlockCompareStr(value, "none") || TBLOCK::IsBlockPrefixedByStr(value, "table-column"))
-    return sdNone;
-  if (TBLOCK::IsBlockPrefixedByStr(value, "inline-")) return sdInlineBlock;
-  if (TBLOCK::BlockCompareStr(value, "table-cell")) return sdCell;
-  if (TBLOCK::IsBlockPrefixedByStr(value, "table")) return sdTable;
-  if (TBLOCK::IsBlockPrefixedByStr(value, "-webkit-")) return sdBlock;
+  if (syntax::isSame(value, "none") || syntax::beginsWith(value, "table-column")) return sdNone;
+  if (syntax::beginsWith(value, "inline-")) return sdInlineBlock;
+  if (syntax::isSame(value, "table-cell")) return sdCell;
+  if (syntax::beginsWith(value, "table")) return sdTable;
+  if (syntax::beginsWith(value, "-webkit-")) return sdBlock;
   Value display;
   for (TBLOCK word; !(word = nextWord(value, bitWhiteSpace)).empty();) {
-    const bool isBlock = isAnyOf(word, {"block", "flex", "grid", "list-item", "flow-root"});
-    if (!isBlock && !isAnyOf(word, {"inline", "contents", "flow", "ruby", "math", "initial", "unset"}))
+    const bool isBlock = syntax::isAnyOf(word, {"block", "flex", "grid", "list-item", "flow-root"});
+    if (!isBlock &&
+        !syntax::isAnyOf(word, {"inline", "contents", "flow", "ruby", "math", "initial", "unset"}))
       return std::nullopt;
     display = std::max(display.value_or(sdInline), isBlock ? int32_t{sdBlock} : int32_t{sdInline});
   }
@@ -254,7 +257,7 @@ constexpr Word kOverrides[] = {{"normal", 0},    {"embed", 0},         {"isolate
 template <const auto& words>
 Value readWord(TBLOCK value, bool) {
   for (const Word& known : words)
-    if (TBLOCK::EqualFolded(value, toBlock(known.word))) return known.value;
+    if (syntax::equal(value, toBlock(known.word))) return known.value;
   return std::nullopt;
 }
 
@@ -315,9 +318,9 @@ constexpr Property kProperties[] = {
 
 // What a word says of any property.
 Value readCommon(const Property& property, TBLOCK value) {
-  if (TBLOCK::BlockCompareStr(value, "initial")) return property.initial;
-  const bool isKnown = isAnyOf(value, {"inherit", "unset", "revert", "revert-layer"}) ||
-                       beginsWithAny(value, {"var(", "env("});
+  if (syntax::isSame(value, "initial")) return property.initial;
+  const bool isKnown = syntax::isAnyOf(value, {"inherit", "unset", "revert", "revert-layer"}) ||
+                       syntax::beginsWithAny(value, {"var(", "env("});
   return isKnown ? Value(kNoValue) : std::nullopt;
 }
 
@@ -334,8 +337,7 @@ constexpr auto firstProperties = [] {
 // Cuts off "!important".
 bool cutImportant(TBLOCK& value) {
   const int64_t mark = value.find('!');
-  if (mark < 0 ||
-      !TBLOCK::BlockCompareStr(value.from(static_cast<uint32_t>(mark) + 1).trimmed(), "important"))
+  if (mark < 0 || !syntax::isSame(value.from(static_cast<uint32_t>(mark) + 1).trimmed(), "important"))
     return false;
   value = value.first(static_cast<uint32_t>(mark)).rightTrimmed();
   return true;
@@ -345,7 +347,7 @@ bool cutImportant(TBLOCK& value) {
 
 bool IsStyleValue(TBLOCK name, TBLOCK value) {
   return std::ranges::any_of(kProperties, [&](const Property& property) {
-    return property.read && TBLOCK::EqualFolded(name, toBlock(property.name)) && property.read(value, false);
+    return property.read && syntax::equal(name, toBlock(property.name)) && property.read(value, false);
   });
 }
 
@@ -413,11 +415,11 @@ void Style::read(WBLOCK declarations, uint32_t rank, bool isOldPage) {
 }
 
 void Style::declare(TBLOCK name, TBLOCK value, uint32_t rank, bool isOldPage) {
-  const bool isAll = TBLOCK::BlockCompareStr(name, "all");
+  const bool isAll = syntax::isSame(name, "all");
   const size_t place = name.len < firstProperties.size() ? firstProperties[name.len][name.front() & 31] : 0;
   if (!place && !isAll) return;
   if (cutImportant(value)) rank |= kImportantStyle;
-  const auto isMeant = [&](const Property& p) { return isAll || TBLOCK::EqualFolded(name, toBlock(p.name)); };
+  const auto isMeant = [&](const Property& p) { return isAll || syntax::equal(name, toBlock(p.name)); };
   const auto* property = std::find_if(kProperties + (isAll ? 0 : place - 1), std::end(kProperties), isMeant);
   for (; property != std::end(kProperties) && isMeant(*property); ++property) {
     if (!isAll && !property->read) return declareBackground(value, rank, property->prop == spBackground);
@@ -430,7 +432,7 @@ void Style::declare(TBLOCK name, TBLOCK value, uint32_t rank, bool isOldPage) {
 void Style::declareBackground(TBLOCK value, uint32_t rank, bool isWhole) {
   // Of what can't be read no more is known than of an image.
   const Background read = isWhole ? readBackground(value) : Background();
-  const bool hasImage = cutImageUrl(value, imageUrl) || TBLOCK::BlockContainsStr(value, "gradient(");
+  const bool hasImage = cutImageUrl(value, imageUrl) || syntax::contains(value, "gradient(");
   set(spImage, hasImage || read.isUnknown || (!read.hasColor && value.find('(') >= 0), rank);
   if (isWhole) set(spBackground, read.color, rank);
 }

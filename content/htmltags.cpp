@@ -141,9 +141,7 @@ constexpr uint32_t kSlots = 512;
 
 template <class Text>
 constexpr uint32_t slotOf(const Text& name, uint32_t length) {
-  const auto letter = [&](uint32_t i) -> uint32_t {
-    return TBLOCK::LowerConvTable[static_cast<uint8_t>(name[i])];
-  };
+  const auto letter = [&](uint32_t i) -> uint32_t { return syntax::fold[static_cast<uint8_t>(name[i])]; };
   return (letter(0) * 3 + letter(length / 2) * 24 + letter(length - 1) * 48 + length) % kSlots;
 }
 
@@ -179,13 +177,13 @@ THTMLTAG FindHtmlTag(TBLOCK name) {
   if (name.empty()) return htUnknown;
   for (uint32_t slot = slotOf(name, name.len);; slot = (slot + 1) % kSlots) {
     const THTMLTAG tag = tagsBySlot[slot];
-    if (tag == htUnknown || TBLOCK::EqualFolded(name, toBlock(TagInfos[tag].name), tagNameFold)) return tag;
+    if (tag == htUnknown || syntax::equal(name, toBlock(TagInfos[tag].name))) return tag;
   }
 }
 
 uint32_t NewTagFlags(TBLOCK name) {
   for (const NewTags& tags : kNewTags)
     for (const std::string_view known : tags.names)
-      if (isSame(name, toBlock(known))) return tags.flags;
+      if (syntax::isSame(name, known)) return tags.flags;
   return 0;
 }

@@ -100,9 +100,6 @@ enum : THTMLTAG {
   htUnknown = 118
 };
 
-// The fold for names of tags and attributes: blind to case alone.
-inline constexpr CharTable<uint8_t> tagNameFold = chartab::shifted(chartab::identity(), 'A', 'Z', 0x20);
-
 // The tag of that name, or htUnknown.
 THTMLTAG FindHtmlTag(TBLOCK name);
 // Flags of elements that came later than the table, such as ARTICLE; 0 for a name that browsers don't know.

@@ -6,6 +6,7 @@
 
 #include "content/htmlcontext.h"
 #include "content/tagparams.h"
+#include "core/compare.h"
 
 namespace {
 
@@ -59,7 +60,7 @@ class LinksByUrl {
 
   static std::string folded(TBLOCK url) {
     std::string result(url.view());
-    for (char& c : result) c = static_cast<char>(TBLOCK::LowerConvTable[static_cast<uint8_t>(c)]);
+    for (char& c : result) c = static_cast<char>(syntax::fold[static_cast<uint8_t>(c)]);
     return result;
   }
 

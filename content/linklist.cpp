@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "content/tagparams.h"
+#include "core/compare.h"
 #include "core/secrethash.h"
 
 namespace {
@@ -13,7 +14,7 @@ constexpr uint32_t kMailtoLength = 7;     // "mailto:"
 constexpr char kBlocked[] = "blocked::";  // written before links by a mail program
 
 uint32_t hashOf(TBLOCK url) {
-  return secretHash(url, TBLOCK::LowerConvTable);
+  return secretHash(url, syntax::fold);
 }
 
 bool isWeb(const TBLOCKURL& url) {
@@ -43,7 +44,7 @@ void parseLink(TBLOCKURL& link, TBLOCK url, const HSTUFF* dico, STRVECT& hosts) 
 
 TLINKITEM* TLINKVECT::add(WBLOCK& url, TBLOCK text, STRVECT* subs, uint32_t depth) {
   url = url.at(TBLOCK(url).trimmed());
-  while (TBLOCK::IsBlockPrefixedByStr(url, kBlocked)) url = url.from(sizeof kBlocked - 1);
+  while (syntax::beginsWith(url, kBlocked)) url = url.from(sizeof kBlocked - 1);
 
   // Found before decoding, which would hide where they end.
   uint32_t firstSub = 0, firstBase64 = 0, endOfSubs = 0;
@@ -89,7 +90,7 @@ TLINKITEM* TLINKVECT::findEqual(TBLOCK url, uint32_t hash, bool nested) const {
   const auto [first, last] = byUrl_.equal_range(hash);
   for (auto i = first; i != last; ++i)
     if ((nested || !i->second->nested) && (!equal || i->second->nested) &&
-        TBLOCK::EqualFolded(i->second->url.url, url))
+        syntax::equal(i->second->url.url, url))
       equal = i->second;
   return equal;
 }
@@ -124,7 +125,7 @@ void TLINKVECT::unfoldUrlsAsRepeatedBlocks(TBLOCKVECT& out) const {
 
 void TLINKVECT::getdHttpTldList(TBLOCKVECT& out) const {
   for (const TLINKITEM& link : *this)
-    if (!link.url.tld.empty() && (isWeb(link.url) || TBLOCK::IsBlockPrefixedByStr(link.url.url, "www")))
+    if (!link.url.tld.empty() && (isWeb(link.url) || syntax::beginsWith(link.url.url, "www")))
       out.addUnique(link.url.tld, true);
 }
 
@@ -147,7 +148,7 @@ void TIMGVECT::add(TBLOCK src, TBLOCK link, TBLOCK alt) {
   const uint32_t hash = hashOf(src);
   const auto [first, last] = byUrl_.equal_range(hash);
   const auto equal =
-      std::find_if(first, last, [&](const auto& i) { return TBLOCK::EqualFolded(i.second->image.url, src); });
+      std::find_if(first, last, [&](const auto& i) { return syntax::equal(i.second->image.url, src); });
   TIMGITEM* item;
   if (equal != last) {
     item = equal->second;

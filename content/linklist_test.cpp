@@ -34,7 +34,12 @@ TEST_F(Links, EqualOnesAreCountedOnOneRecord) {
   EXPECT_EQ(add(" blocked::HTTP://AB.COM/%58 ", "two"), link);
   EXPECT_EQ(link->count, 2u);
   EXPECT_THAT(texts(link->texts), ElementsAre("one", "two"));
-  EXPECT_THAT(urls(), ElementsAre("http://AB.com/x"));
+  EXPECT_NE(add("http://\xC4"
+                "b.com/x"),
+            link);
+  EXPECT_THAT(urls(), ElementsAre("http://AB.com/x",
+                                  "http://\xC4"
+                                  "b.com/x"));
 }
 
 TEST_F(Links, NestedUrlsAreLinksOfTheirOwn) {

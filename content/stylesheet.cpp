@@ -28,7 +28,7 @@ uint64_t costOf(const TagNames& element, const TSTYLEITEM::Part& part) {
 }
 
 bool isSameName(TBLOCK a, TBLOCK b, bool isExact) {
-  return a.len == b.len && (isExact ? a.equals(b) : TBLOCK::EqualFolded(a, b));
+  return a.len == b.len && (isExact ? a.equals(b) : syntax::equal(a, b));
 }
 
 // Whether a list of names, parted by blanks, has each name of a list parted by dots.
@@ -47,12 +47,11 @@ bool hasClasses(TBLOCK list, TBLOCK wanted, bool isExact) {
 bool holdsOnScreen(TBLOCK feature) {
   TBLOCK value = feature;
   const TBLOCK name = TBLOCK::BlockBeforeChar(value, ':', true);
-  const bool isLeast = TBLOCK::IsBlockPrefixedByStr(name, "min-"),
-             isMost = TBLOCK::IsBlockPrefixedByStr(name, "max-");
+  const bool isLeast = syntax::beginsWith(name, "min-"), isMost = syntax::beginsWith(name, "max-");
   const auto number = cutCssNumber(value);
-  if (!number || !(isLeast || isMost || TBLOCK::BlockContainsStr(name, "-min-")))
-    return isAnyOf(value.trimmed(), {"light", "landscape", "hover", "fine"});
-  const bool isLength = containsAny(name, {"width", "height"});
+  if (!number || !(isLeast || isMost || syntax::contains(name, "-min-")))
+    return syntax::isAnyOf(value.trimmed(), {"light", "landscape", "hover", "fine"});
+  const bool isLength = syntax::containsAny(name, {"width", "height"});
   if (!value.trimmed().empty() || (isLength && number->thousandths && number->unit.empty())) return false;
   int32_t size = isLength ? kScreenWidth : 1;
   if (number->hasUnit("em") || number->hasUnit("rem")) size /= 16;
@@ -70,15 +69,15 @@ bool fitsScreen(TBLOCK query) {
     const TBLOCK word =
         isFeature ? TBLOCK::BlockBeforeChar(query, ')', true) : nextWord(query, bitWhiteSpace);
     if (isAfterWord) {
-      if (!TBLOCK::BlockCompareStr(word, "and") || query.empty()) return false;
+      if (!syntax::isSame(word, "and") || query.empty()) return false;
     } else if (isFeature) {
       fits &= holdsOnScreen(word);
       isSure &= word.any(bitDigit);
-    } else if (isAnyOf(word, {"not", "only"})) {
-      isNegated = TBLOCK::BlockCompareStr(word, "not");
+    } else if (syntax::isAnyOf(word, {"not", "only"})) {
+      isNegated = syntax::isSame(word, "not");
       continue;
     } else {
-      fits &= isAnyOf(word, {"all", "screen"});
+      fits &= syntax::isAnyOf(word, {"all", "screen"});
     }
     isAfterWord = !isAfterWord;
   }
@@ -102,9 +101,9 @@ bool isSupported(TBLOCK condition) {
 bool hasRules(TBLOCK atRule) {
   const TBLOCK name =
       cutBefore(atRule, [](uint8_t c) { return BitChars[c] & (bitWhiteSpace | bitParenthesis); });
-  if (TBLOCK::BlockCompareStr(name, "@media")) return isForScreen(atRule);
-  if (TBLOCK::BlockCompareStr(name, "@supports")) return isSupported(atRule.trimmed());
-  return TBLOCK::BlockCompareStr(name, "@layer");
+  if (syntax::isSame(name, "@media")) return isForScreen(atRule);
+  if (syntax::isSame(name, "@supports")) return isSupported(atRule.trimmed());
+  return syntax::isSame(name, "@layer");
 }
 
 // Collapses blanks. Other control bytes make no name of what they stand in.
@@ -141,7 +140,7 @@ struct Split {
 
 // The text before and behind a mark; all of it is before when there is none.
 Split splitAt(TBLOCK text, std::string_view mark) {
-  const int64_t at = TBLOCK::FindFolded(text, toBlock(mark));
+  const int64_t at = syntax::find(text, mark);
   if (at < 0) return {text, {}, false};
   return {text.first(static_cast<uint32_t>(at)), text.from(static_cast<uint32_t>(at + mark.size())), true};
 }
@@ -215,7 +214,7 @@ bool hasAttribute(const TagNames& element, TBLOCK condition) {
   TBLOCK wanted = condition.trimmed();
   TBLOCK::BlockUnquote(wanted);
   return std::ranges::any_of(element.params, [&](const TagParam& param) {
-    if (!TBLOCK::EqualFolded(param.name, name)) return false;
+    if (!syntax::equal(param.name, name)) return false;
     const std::string_view value = param.value.view(), part = wanted.view();
     switch (relation) {
       case 0:
@@ -256,12 +255,11 @@ bool TSTYLEITEM::readPart(TBLOCK& rest) {
       names.id = name;
     } else if (mark == '.') {
       names.classes = names.classes.empty() ? name : TBLOCK::between(names.classes.ptr, name.end());
-    } else if (mark == ':' && TBLOCK::BlockCompareStr(name, "link") &&
-               (names.tag.empty() || TBLOCK::BlockCompareStr(names.tag, "a"))) {
+    } else if (mark == ':' && syntax::isSame(name, "link") &&
+               (names.tag.empty() || syntax::isSame(names.tag, "a"))) {
       part.attributes.push_back(toBlock("href"));
     } else {
-      isInvalid |=
-          mark != ':' || !(isAnyOf(name, kPseudos) || TBLOCK::IsBlockPrefixedByStr(name, "-webkit-"));
+      isInvalid |= mark != ':' || !(syntax::isAnyOf(name, kPseudos) || syntax::beginsWith(name, "-webkit-"));
       return false;
     }
   }
@@ -286,7 +284,7 @@ TSTYLEITEM::TSTYLEITEM(TBLOCK selector) {
     }
   }
   // All elements stand in this one, of whose attributes nothing is known.
-  if (parts.size() < 2 || !TBLOCK::BlockCompareStr(parts.front().names.tag, "html")) return;
+  if (parts.size() < 2 || !syntax::isSame(parts.front().names.tag, "html")) return;
   const Part& page = parts.front();
   if (page.attributes.empty() && page.names.id.empty() && page.names.classes.empty())
     parts.erase(parts.begin());
@@ -305,7 +303,7 @@ uint32_t TSTYLEITEM::specificity() const {
 }
 
 bool TSTYLEITEM::Part::fits(const TagNames& element, bool isExact) const {
-  return (names.tag.empty() || TBLOCK::EqualFolded(names.tag, element.tag)) &&
+  return (names.tag.empty() || syntax::equal(names.tag, element.tag)) &&
          (names.id.empty() || isSameName(names.id, element.id, isExact)) &&
          (names.classes.empty() ||
           (!element.classes.empty() && hasClasses(element.classes, names.classes, isExact))) &&
@@ -379,17 +377,14 @@ void TSTYLEITEMVECT::find(const TagNames& element, const std::vector<Element>& o
 
 void THTMLCONTEXT::parseStyle(const THITEM& element) {
   for (const auto& [name, value] : element.params) {
-    if (TBLOCK::BlockCompareStr(name, "media") && !isForScreen(value)) return;
-    if (TBLOCK::BlockCompareStr(name, "type") && !value.empty() &&
-        !TBLOCK::BlockCompareStr(value, "text/css"))
-      return;
+    if (syntax::isSame(name, "media") && !isForScreen(value)) return;
+    if (syntax::isSame(name, "type") && !value.empty() && !syntax::isSame(value, "text/css")) return;
   }
   const WBLOCK text = WithoutEscapes(
       withoutBlankRuns(source.at(splitAt(splitAt(element.text, ">").behind, "</style").before)));
   TBLOCK body = text;
   // More rules may be elsewhere, or were commented out by an editor: then there is nothing to measure.
-  const bool isPart =
-      TBLOCK::BlockContainsStr(body, ".css") || TBLOCK::IsBlockPrefixedByStr(body, "{cke_protected}");
+  const bool isPart = syntax::contains(body, ".css") || syntax::beginsWith(body, "{cke_protected}");
   const int32_t valueBefore = styleValue;
   const size_t textBefore = styleText.size();
   BlankComments(text);

@@ -5,6 +5,7 @@
 
 #include "content/elementstack.h"
 #include "content/htmlstyle.h"
+#include "core/compare.h"
 #include "core/tblock.h"
 #include "core/uniqueindex.h"
 
@@ -59,7 +60,7 @@ class TSTYLEITEMVECT {
     UniqueIndex index;
     uint64_t marks = 0;  // a bit for what `entries` have for length and first letter, as few elements have it
     static uint64_t markOf(TBLOCK name) {
-      return uint64_t{1} << ((TBLOCK::LowerConvTable[name.front()] ^ name.len << 3) & 63);
+      return uint64_t{1} << ((syntax::fold[name.front()] ^ name.len << 3) & 63);
     }
     Entry* find(TBLOCK name, bool isExact);
   };

@@ -4,6 +4,7 @@
 #include "content/htmlcolor.h"
 #include "content/htmlcontext.h"
 #include "content/tagparams.h"
+#include "core/compare.h"
 
 using namespace std::literals;
 
@@ -20,8 +21,7 @@ TBLOCK valueOf(const THITEM& tag, std::string_view attribute) {
 // --- Structure ---
 
 void openDiv(THTMLCONTEXT& context, const THITEM& tag) {
-  if (context.emailMarkup.empty() &&
-      TBLOCK::IsBlockPrefixedByStr(valueOf(tag, "itemtype"), kMarkupVocabulary))
+  if (context.emailMarkup.empty() && syntax::beginsWith(valueOf(tag, "itemtype"), kMarkupVocabulary))
     context.parseEmailMarkup(tag);
 }
 
@@ -40,7 +40,7 @@ void openTablePart(THTMLCONTEXT& context, const THITEM& tag) {
 }
 
 void openBody(THTMLCONTEXT& context, const THITEM& tag) {
-  if (TBLOCK::FindFolded(valueOf(tag, "onload"), toBlock("open(")) > 0) ++context.popupCount;
+  if (syntax::find(valueOf(tag, "onload"), "open(") > 0) ++context.popupCount;
   if (context.flags & hcfBodyOpened) return;
   if (const TBLOCK link = valueOf(tag, "link"); !link.empty()) context.linkColor = ParseHtmlColor(link);
   if (const TBLOCK text = valueOf(tag, "text"); !text.empty()) context.textColor = ParseHtmlColor(text);
@@ -100,7 +100,7 @@ void openObject(THTMLCONTEXT& context, const THITEM& tag) {
 void openLink(THTMLCONTEXT& context, const THITEM& tag) {
   constexpr uint32_t suffixLength = 4;
   const TBLOCK type = valueOf(tag, "type");
-  if (type.len >= suffixLength && TBLOCK::BlockCompareStr(type.from(type.len - suffixLength), "/css"))
+  if (type.len >= suffixLength && syntax::isSame(type.from(type.len - suffixLength), "/css"))
     context.setFlag(hcfStyleSheet, true);
 }
 
@@ -116,7 +116,7 @@ void openList(THTMLCONTEXT& context, const THITEM& tag) {
 void openInput(THTMLCONTEXT& context, const THITEM& tag) {
   openButton(context, tag);
   context.setFlag(hcfVoidText, false);
-  if (TBLOCK::BlockCompareStr(valueOf(tag, "type"), "image")) context.doImage(tag);
+  if (syntax::isSame(valueOf(tag, "type"), "image")) context.doImage(tag);
 }
 
 // Counts tags that don't exist, but neither addresses in brackets nor what has attributes.

@@ -68,14 +68,14 @@ void readAttributes(const THTMLCONTEXT& context, const THITEM& tag, uint32_t tag
   if (tag.tag == htBody || (tag.tag == htTable && context.isOldPage))
     style.set(spColor, context.textColor, 0);
   if (tag.tag == htTable && context.isOldPage) style.set(spFontSize, Look().fontSize, 0);
-  if (has("dir") && isAnyOf(value, {"ltr", "rtl"}))
-    style.set(spRightToLeft, TBLOCK::BlockCompareStr(value, "rtl"), 0);
+  if (has("dir") && syntax::isAnyOf(value, {"ltr", "rtl"}))
+    style.set(spRightToLeft, syntax::isSame(value, "rtl"), 0);
   if (tag.tag == htBdo) style.set(spOverride, 1, 0);
   const auto isSet = [&](const char* name) {
-    return std::ranges::any_of(tag.params, [=](auto& p) { return TBLOCK::BlockCompareStr(p.name, name); });
+    return std::ranges::any_of(tag.params, [=](auto& p) { return syntax::isSame(p.name, name); });
   };
   if ((!(tagFlags & tiForeign) && isSet("hidden")) || (tagFlags & tiShut && !isSet("open")) ||
-      (tag.tag == htInput && has("type") && TBLOCK::BlockCompareStr(value, "hidden")))
+      (tag.tag == htInput && has("type") && syntax::isSame(value, "hidden")))
     style.set(spDisplay, sdNone, 0);
 }
 

@@ -15,7 +15,7 @@ constexpr uint32_t alphaNum = bitAlpha | bitDigit;
 
 bool isParam(const TagParam& param, std::string_view name) {
   return param.name.len == name.size() && std::ranges::equal(param.name, name, [](uint8_t c, char wanted) {
-           return wanted == '~' || tagNameFold[c] == static_cast<uint8_t>(wanted);
+           return wanted == '~' || syntax::fold[c] == static_cast<uint8_t>(wanted);
          });
 }
 
@@ -63,7 +63,7 @@ WBLOCK DecodeUrl(WBLOCK url, int32_t& obfuscations, bool decodeReserved) {
   constexpr auto isSpecial = oneOf<"\0%&\\\t\n\r">;
   constexpr auto isReserved = oneOf<"&/@=?:#\\">;
   constexpr auto isDropped = oneOf<"\t\n\r">;
-  const bool isFile = TBLOCK::IsBlockPrefixedByStr(url, "file:");
+  const bool isFile = syntax::beginsWith(url, "file:");
   TBLOCK rest = TBLOCK(url).trimmed();
   uint8_t* const start = url.at(rest.ptr);
   uint8_t* out = start;
@@ -110,7 +110,7 @@ WBLOCK DecodeUrl(WBLOCK url, int32_t& obfuscations, bool decodeReserved) {
   const TBLOCK decoded = TBLOCK::between(start, out).trimmed();
   std::fill(out, url.end(), ' ');
   // Senders that write their own links in such a way.
-  if (disguised && decoded.find('@') < 0 && !containsAny(decoded, {"ingdirect", "ticketmaster"}))
+  if (disguised && decoded.find('@') < 0 && !syntax::containsAny(decoded, {"ingdirect", "ticketmaster"}))
     ++obfuscations;
   return url.at(decoded);
 }
@@ -118,12 +118,12 @@ WBLOCK DecodeUrl(WBLOCK url, int32_t& obfuscations, bool decodeReserved) {
 TMICRODATA ReadMicroData(const THITEM& tag) {
   TMICRODATA data;
   for (const auto& [name, value] : tag.params) {
-    if (TBLOCK::BlockCompareStr(name, "itemtype")) {
+    if (syntax::isSame(name, "itemtype")) {
       const size_t slash = value.view().rfind('/');
       TBLOCK::AppendBlockToStr(value.from(static_cast<uint32_t>(slash + 1)), data.itemType);
-    } else if (TBLOCK::BlockCompareStr(name, "itemprop")) {
+    } else if (syntax::isSame(name, "itemprop")) {
       TBLOCK::AppendBlockToStr(value, data.itemProp);
-    } else if (isAnyOf(name, {"content", "href", "src"})) {
+    } else if (syntax::isAnyOf(name, {"content", "href", "src"})) {
       TBLOCK::AppendBlockToStr(value, data.content);
     }
   }

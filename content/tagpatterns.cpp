@@ -6,6 +6,7 @@
 #include "content/htmlstyle.h"
 #include "content/tagparams.h"
 #include "content/url.h"
+#include "core/compare.h"
 #include "core/runs.h"
 #include "core/secrethash.h"
 
@@ -38,7 +39,7 @@ void appendLower(STR& out, std::string_view name) {
 }
 
 bool isCid(TBLOCK value) {
-  return TBLOCK::IsBlockPrefixedByStr(value, "cid");
+  return syntax::beginsWith(value, "cid");
 }
 
 bool hasLetters(const THITEM& item) {
@@ -48,37 +49,34 @@ bool hasLetters(const THITEM& item) {
 void appendAlignment(STR& out, TBLOCK value) {
   const TBLOCK word = cutBefore(value, [](uint8_t c) { return !(BitChars[c] & bitAlpha); });
   const auto known =
-      std::ranges::find_if(kAlignments, [&](const auto& a) { return TBLOCK::BlockCompareStr(word, a.name); });
+      std::ranges::find_if(kAlignments, [&](const auto& a) { return syntax::isSame(word, a.name); });
   out += ",al=";
   out += word.empty() && value.empty() ? '_' : known != std::end(kAlignments) ? known->code : '#';
   if (value.equals(equalBlock)) out += '!';
 }
 
 void appendFloats(STR& out, TBLOCK value) {
-  if (!TBLOCK::BlockContainsStr(value, "float")) return;
+  if (!syntax::contains(value, "float")) return;
   TBLOCK::BlockUnquote(value);
   TBLOCK name, setting;
   for (StyleCursor style(value); !style.empty();) {
     GetNextStyleProp(style, name, setting);
-    if (TBLOCK::BlockCompareStr(name, "float") && TBLOCK::BlockCompareStr(setting, "right")) out += ",right";
+    if (syntax::isSame(name, "float") && syntax::isSame(setting, "right")) out += ",right";
   }
 }
 
 // The marks that a tag's attributes leave behind its code.
 void appendMarks(STR& out, const THITEM& tag) {
   for (const auto& [name, value] : tag.params) {
-    if (TBLOCK::BlockCompareStr(name, "src")) {
+    if (syntax::isSame(name, "src")) {
       out += isCid(value) ? ",cid" : ",src";
-    } else if (TBLOCK::BlockCompareStr(name, "align")) {
+    } else if (syntax::isSame(name, "align")) {
       appendAlignment(out, value);
-    } else if (TBLOCK::BlockCompareStr(name, "style")) {
+    } else if (syntax::isSame(name, "style")) {
       appendFloats(out, value);
     } else {
-      const auto mark = std::ranges::find_if(kMarkedTags, [&](const auto& m) {
-        const auto first = static_cast<uint8_t>(m.prefix.front());
-        return TBLOCK::LowerConvTable[name.front()] == first &&
-               TBLOCK::EqualFolded(name.first(static_cast<uint32_t>(m.prefix.size())), toBlock(m.prefix));
-      });
+      const auto mark = std::ranges::find_if(
+          kMarkedTags, [&](const auto& m) { return syntax::beginsWith(name, m.prefix); });
       if (mark == std::end(kMarkedTags)) continue;
       out += mark->mark;
       if (mark == kMarkedTags) {
@@ -158,7 +156,7 @@ bool PatternWriter::addToTags(const THITEM& item) {
     case hikScript: {
       TBLOCK type;
       GetTagParamValue(item, "type", type);
-      segment = TBLOCK::BlockCompareStr(type, "application/ld+json") ? "SC,markup" : "SC";
+      segment = syntax::isSame(type, "application/ld+json") ? "SC,markup" : "SC";
       break;
     }
   }
@@ -201,10 +199,8 @@ void addTagParam(STR& prefix, TBLOCK name, TBLOCK value, STRVECT& out) {
 
 void addTagParams(const THITEM& tag, STRVECT& out) {
   if (tag.tag == htUnknown || tag.tag == htPrefixed || tag.tag == htExtension || tag.tag == htCf) return;
-  const auto begins = [](TBLOCK b, std::string_view prefix) {
-    return TBLOCK::EqualFolded(b.first(static_cast<uint32_t>(prefix.size())), toBlock(prefix));
-  };
-  const auto holds = [](TBLOCK b, const char* part) { return TBLOCK::BlockContainsStr(b, part); };
+  const auto begins = [](TBLOCK b, std::string_view prefix) { return syntax::beginsWith(b, prefix); };
+  const auto holds = [](TBLOCK b, const char* part) { return syntax::contains(b, part); };
   STR setting;
   for (const auto& [name, value] : tag.params) {
     if (!name.all(bitAlpha) || begins(name, "on") || begins(name, "xmlns") || isListed(name, kCommonParams) ||
@@ -213,7 +209,7 @@ void addTagParams(const THITEM& tag, STRVECT& out) {
       continue;
     setting.clear();
     appendLower(setting, TagInfos[tag.tag].name);
-    if (!TBLOCK::BlockCompareStr(name, "style")) {
+    if (!syntax::isSame(name, "style")) {
       addTagParam(setting, name, value, out);
       continue;
     }

@@ -32,7 +32,7 @@ const uint8_t* behindData(TBLOCK rest, uint8_t close) {
 
   TBLOCK data = rest;
   const TBLOCK head = cutBefore(data, [&](uint8_t c) { return !isAlphaNum(c) && !params.has(c); });
-  if (!EndsWith(head, ";base64") || data.empty() || data.front() != ',') {
+  if (!syntax::endsWith(head, ";base64") || data.empty() || data.front() != ',') {
     TBLOCK::BlockBeforeChar(rest, '/');
     cutBefore(rest, [&](uint8_t c) { return !isAlphaNum(c) && c != '+' && c != '-'; });
     return behind(rest);
@@ -125,8 +125,8 @@ TBLOCK TextRewriter::run() {
 const uint8_t* TextRewriter::angleBracket(const uint8_t* p) {
   const TBLOCK rest = from(p);
   constexpr char attachedMessage[] = "<<message.txt>>";
-  if (TBLOCK::IsBlockPrefixedByStr(rest, attachedMessage)) return p + sizeof attachedMessage - 1;
-  if (TBLOCK::IsBlockPrefixedByStr(rest, "<data:image/"))
+  if (syntax::beginsWith(rest, attachedMessage)) return p + sizeof attachedMessage - 1;
+  if (syntax::beginsWith(rest, "<data:image/"))
     return replace(p, behindData(rest.from(kDataScheme), '>'), kImage);
 
   const uint8_t* const close = nextGreater_(p, end_);
@@ -147,9 +147,9 @@ const uint8_t* TextRewriter::angleBracket(const uint8_t* p) {
 
 const uint8_t* TextRewriter::parenthesis(const uint8_t* p) {
   const TBLOCK rest = from(p);
-  if (TBLOCK::IsBlockPrefixedByStr(rest, "(data:image/"))
+  if (syntax::beginsWith(rest, "(data:image/"))
     return replace(p, behindData(rest.from(kDataScheme), ')'), kImage);
-  if (TBLOCK::IsBlockPrefixedByStr(rest, "(data:application/"))
+  if (syntax::beginsWith(rest, "(data:application/"))
     return replace(p, behindData(rest.from(kDataScheme), ')'), kData);
   return p + 1;
 }
@@ -157,10 +157,10 @@ const uint8_t* TextRewriter::parenthesis(const uint8_t* p) {
 // "image/png;base64,..." without brackets.
 const uint8_t* TextRewriter::image(const uint8_t* p) {
   TBLOCK rest = from(p);
-  if (!TBLOCK::IsBlockPrefixedByStr(rest, "image/")) return p + 1;
+  if (!syntax::beginsWith(rest, "image/")) return p + 1;
   rest.advance(6);
   cutBefore(rest, [](uint8_t c) { return !(BitChars[c] & bitAlpha); });
-  if (!TBLOCK::IsBlockPrefixedByStr(rest, ";base64,")) return p + 1;
+  if (!syntax::beginsWith(rest, ";base64,")) return p + 1;
   return replace(p, std::find_if(rest.begin(), end_, isWhite), kImage);
 }
 

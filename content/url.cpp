@@ -34,7 +34,7 @@ uint32_t TBLOCKURL::ParseBlockUrlProtocol(TBLOCK& text) {
   if (colon > 0 && colon + 1 < int64_t{text.len}) {
     const TBLOCK name = text.first(static_cast<uint32_t>(colon));
     const auto found = std::ranges::find_if(kUrlProtocols, [&](std::string_view p) {
-      return p.size() == name.len && TBLOCK::EqualFolded(name, toBlock(p));
+      return p.size() == name.len && syntax::equal(name, toBlock(p));
     });
     if (found != std::end(kUrlProtocols)) {
       protocol = upHttp << (found - kUrlProtocols);
@@ -110,15 +110,15 @@ void TBLOCKURL::parseUrl(TBLOCK text, const HSTUFF* dico) {
 }
 
 ComparableUrl::ComparableUrl(TBLOCK url) : text(url) {
-  if (TBLOCK::IsBlockPrefixedByStr(text, "blocked::")) text.advance(9);
+  if (syntax::beginsWith(text, "blocked::")) text.advance(9);
   protocol = TBLOCKURL::ParseBlockUrlProtocol(text);
   while (text.len > 1 && BitChars[text.back()] & bitUrlAllowed) --text.len;
-  if (TBLOCK::IsBlockPrefixedByStr(text, "www.")) text.advance(4);
+  if (syntax::beginsWith(text, "www.")) text.advance(4);
 }
 
 bool ComparableUrl::beginsWith(const ComparableUrl& b) const {
   if (protocol != b.protocol && protocol != upNone && b.protocol != upNone) return false;
-  return !b.text.empty() && b.text.len <= text.len && TBLOCK::EqualFolded(text.first(b.text.len), b.text);
+  return !b.text.empty() && b.text.len <= text.len && syntax::equal(text.first(b.text.len), b.text);
 }
 
 bool TBLOCKURL::CompareUrl(TBLOCK a, TBLOCK b) {
@@ -136,5 +136,5 @@ TBLOCK TBLOCKURL::BlockTld(TBLOCK host) {
 }
 
 bool TBLOCKURL::isCommonTld() const {
-  return isAnyOf(tld, {"com", "info", "fr", "net", "org", "biz"});
+  return syntax::isAnyOf(tld, {"com", "info", "fr", "net", "org", "biz"});
 }

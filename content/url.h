@@ -3,6 +3,7 @@
 
 #include <cstdint>
 
+#include "core/compare.h"
 #include "core/str.h"
 #include "core/tblock.h"
 #include "core/tblockvect.h"
@@ -75,7 +76,7 @@ struct ComparableUrl {
 
 // Whether a URL names a host of its own: it has a known scheme or begins with "www.".
 inline bool IsAbsoluteUrl(TBLOCK url) {
-  return TBLOCKURL::ParseBlockUrlProtocol(url) != upNone || TBLOCK::IsBlockPrefixedByStr(url, "www.");
+  return TBLOCKURL::ParseBlockUrlProtocol(url) != upNone || syntax::beginsWith(url, "www.");
 }
 
 // The user name and password before the host, with the "@" behind them; empty without any.

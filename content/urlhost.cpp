@@ -3,6 +3,7 @@
 #include <charconv>
 
 #include "content/url.h"
+#include "core/compare.h"
 #include "core/runs.h"
 
 using namespace std::literals;
@@ -17,7 +18,7 @@ constexpr std::string_view kAppHostSuffix = "appspot.com"sv;
 bool endsWithLabels(TBLOCK host, std::string_view labels) {
   const auto n = static_cast<uint32_t>(labels.size());
   return host.len > n && host[host.len - n - 1] == '.' &&
-         TBLOCK::EqualFolded(host.from(host.len - n), toBlock(labels));
+         syntax::equal(host.from(host.len - n), toBlock(labels));
 }
 
 // The last n labels, or all when there are fewer.
@@ -33,7 +34,7 @@ TBLOCK afterFirstDot(TBLOCK host) {
 }
 
 bool isHexNumber(TBLOCK label) {
-  return label.len == 10 && TBLOCK::IsBlockPrefixedByStr(label, "0x");
+  return label.len == 10 && syntax::beginsWith(label, "0x");
 }
 
 // The IPv4 address that a host is to browsers: up to four numbers, each decimal, octal or hexadecimal, of
@@ -42,7 +43,7 @@ bool readNumericHost(TBLOCK host, uint32_t& address) {
   address = 0;
   for (uint32_t bits = 32; bits; bits -= 8) {
     const TBLOCK text = TBLOCK::BlockBeforeChar(host, '.');
-    const bool isHex = TBLOCK::IsBlockPrefixedByStr(text, "0x"), isLast = host.empty();
+    const bool isHex = syntax::beginsWith(text, "0x"), isLast = host.empty();
     const std::string_view digits = text.view().substr(isHex ? 2 : 0);
     uint64_t number = 0;
     const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), number,
@@ -61,7 +62,7 @@ bool readNumericHost(TBLOCK host, uint32_t& address) {
 TBLOCK appDomain(TBLOCK host) {
   const TBLOCK beforeSuffix = host.first(host.len - static_cast<uint32_t>(kAppHostSuffix.size()) - 1);
   host = lastLabels(host, endsWithLabels(beforeSuffix, "r") ? 5 : 3);
-  const int64_t version = TBLOCK::FindFolded(host, toBlock("-dot-"));
+  const int64_t version = syntax::find(host, "-dot-");
   return version > 0 ? host.from(static_cast<uint32_t>(version) + 5) : host;
 }
 
@@ -71,7 +72,7 @@ TBLOCK IpAddress(TBLOCK text) {
   const auto count = [](TBLOCK b, uint8_t c) { return std::count(b.begin(), b.end(), c); };
 
   TBLOCK v4 = text;
-  if (TBLOCK::IsBlockPrefixedByStr(v4, "ipv4")) {
+  if (syntax::beginsWith(v4, "ipv4")) {
     v4.advance(4);
     const TBLOCK bracketed = v4.trimmed();
     if (bracketed.len > 1 && bracketed.front() == '[' && bracketed.back() == ']')
@@ -84,7 +85,7 @@ TBLOCK IpAddress(TBLOCK text) {
   if (v4.all(bitIpNumber) && count(v4, '.') == 3) return v4;
 
   TBLOCK v6 = text;
-  if (TBLOCK::IsBlockPrefixedByStr(v6, "ipv6:")) v6.advance(5);
+  if (syntax::beginsWith(v6, "ipv6:")) v6.advance(5);
   if (const size_t port = v6.view().find("]:"); port != std::string_view::npos)
     v6.len = static_cast<uint32_t>(port);
   if (!v6.all(bitHexa | bitColon | bitDot)) return {};

@@ -90,7 +90,7 @@ bool hideEmailParameters(TBLOCK url, STR& out) {
     TBLOCK value = cutBefore(url, [](uint8_t c) { return c == '&'; });
     const TBLOCK name = cutBefore(value, [](uint8_t c) { return c == '='; });
     out.add(name);
-    const bool hide = value.len > 1 && isAnyOf(name, {"email", "mail", "login"});
+    const bool hide = value.len > 1 && syntax::isAnyOf(name, {"email", "mail", "login"});
     if (hide)
       out += "={{email}}";
     else

@@ -23,8 +23,7 @@ struct MayBeDot {
   bool operator()(const uint8_t& c) const {
     if (c != '%') return c == '.' || c == '&';
     const TBLOCK escape = TBLOCK::between(&c, end);
-    return TBLOCK::IsBlockPrefixedByStr(escape, "%2E") ||
-           (escape.len > 2 && TBLOCK::AsciiDigits[escape[1]] >= 8);
+    return syntax::beginsWith(escape, "%2E") || (escape.len > 2 && TBLOCK::AsciiDigits[escape[1]] >= 8);
   }
 };
 
@@ -130,11 +129,11 @@ int32_t TBLOCKURL::GetSubUrl(TBLOCK& url, STR& out, const HSTUFF* dico) {
   const uint8_t* valueEnd = start;
   for (NextByte dot(MayBeDot{url.end()}); dot(url.ptr, url.end()) < url.end(); cutPiece(inQuery)) {
     inQuery |= url.front() == '?';
-    if (TBLOCK::IsBlockPrefixedByStr(url, "%40")) {  // the sign of a mail address
+    if (syntax::beginsWith(url, "%40")) {  // the sign of a mail address
       url.advance(1);
       continue;
     }
-    url.advance(beginsWithAny(url, {"%2F", "%3D", "%3A"}) ? 3 : 1);
+    url.advance(syntax::beginsWithAny(url, {"%2F", "%3D", "%3A"}) ? 3 : 1);
     if (url.ptr > valueEnd) valueEnd = findValueEnd(inQuery);
     const TBLOCK value = TBLOCK::between(url.ptr, valueEnd), rest = url.from(value.len);
     if (value.len < kShortestUrl || dot(value.ptr, valueEnd) >= valueEnd) {

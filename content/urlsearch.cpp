@@ -29,7 +29,7 @@ constexpr auto endsHost = [](uint8_t c) { return c == '/' || c == '?' || c == '#
 // Whether a text begins with "http" or "www.".
 bool beginsWithScheme(TBLOCK text) {
   if (text.len < 4) return false;
-  const auto at = [&](uint32_t i) { return TBLOCK::LowerConvTable[text[i]]; };
+  const auto at = [&](uint32_t i) { return syntax::fold[text[i]]; };
   return at(0) == 'h' ? at(1) == 't' && at(2) == 't' && at(3) == 'p'
                       : at(0) == 'w' && at(1) == 'w' && at(2) == 'w' && text[3] == '.';
 }
@@ -44,8 +44,8 @@ struct EndsUrl {
   const uint8_t* textEnd;
 
   bool operator()(const uint8_t& c) const {
-    return !isUrlByte(c) ||
-           (c == '!' && beginsWithAny(TBLOCK::between(&c, textEnd), {"!%IMG%!", "!%CID%!", "!%DATA%!"}));
+    return !isUrlByte(c) || (c == '!' && syntax::beginsWithAny(TBLOCK::between(&c, textEnd),
+                                                               {"!%IMG%!", "!%CID%!", "!%DATA%!"}));
   }
 };
 
@@ -189,7 +189,7 @@ TBLOCK UrlSearch::explicitUrl() {
 }
 
 TBLOCK UrlSearch::bracketedUrl() {
-  if (!TBLOCK::IsBlockPrefixedByStr(rest(), "<http")) return {};
+  if (!syntax::beginsWith(rest(), "<http")) return {};
   const TBLOCK inside = rest().from(1).first(kLongestBracketed);
   const int64_t close = inside.find('>');
   if (close < 0) return {};

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "content/url.h"
+#include "core/compare.h"
 #include "core/runs.h"
 #include "core/words.h"
 #include "regex/regex.h"
@@ -194,7 +195,7 @@ bool CheckWordUrl(TBLOCK& text, TBLOCK& word, UrlRun& run) {
   TBLOCK rest = candidate;
   if (TBLOCKURL::ParseBlockUrlProtocol(rest) == upNone) {
     if (run.behindColon > text.ptr) return false;
-    if (!TBLOCK::IsBlockPrefixedByStr(candidate, "www.") && !hasCommonTld(rest, run)) return false;
+    if (!syntax::beginsWith(candidate, "www.") && !hasCommonTld(rest, run)) return false;
   }
   word = candidate;
   text = TBLOCK::between(run.end, text.end());
@@ -220,7 +221,7 @@ WordKind CheckWordKind(TBLOCK& text, TBLOCK& word, const HSTUFF* dico, WordRuns&
   if (CheckWordFile(text, word, runs.path)) return wkFile;
   if (CheckWordUrl(text, word, runs.url)) {
     constexpr char mailto[] = "mailto:";
-    if (!TBLOCK::IsBlockPrefixedByStr(word, mailto)) return wkUrl;
+    if (!syntax::beginsWith(word, mailto)) return wkUrl;
     word.advance(sizeof mailto - 1);
     return wkMail;
   }
@@ -278,9 +279,9 @@ void ParseLinesWords(WBLOCK text, const TBLOCKVECT& lines, TBLOCKVECT& words, ST
       TBLOCK word;
       const WordKind kind = CheckWordKind(line, word, dico, runs);
       if (kind == wkNone) break;
-      if (TBLOCK::BlockCompareStr(word, "%IMG%")) {
+      if (syntax::isSame(word, "%IMG%")) {
         ++found.images;
-      } else if (TBLOCK::BlockCompareStr(word, "%CID%")) {
+      } else if (syntax::isSame(word, "%CID%")) {
         ++found.contentIds;
       } else {
         list.add(word, kind);

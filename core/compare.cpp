@@ -1,4 +1,6 @@
 // Case- and accent-blind comparison and search.
+#include "core/compare.h"
+
 #include <algorithm>
 #include <bit>
 #include <vector>
@@ -184,6 +186,44 @@ bool beginsWithLetters(TBLOCK text, TBLOCK pattern, const ByteSet& ignore) {
   }
 }
 
+struct ForPeople {
+  static bool equal(TBLOCK a, TBLOCK b) { return TBLOCK::EqualFolded(a, b); }
+  static bool contains(TBLOCK text, TBLOCK part) { return TBLOCK::FindFolded(text, part) >= 0; }
+};
+struct ForPrograms {
+  static bool equal(TBLOCK a, TBLOCK b) { return syntax::equal(a, b); }
+  static bool contains(TBLOCK text, TBLOCK part) { return syntax::contains(text, part.view()); }
+};
+
+template <class Letters>
+bool matchStars(TBLOCK text, TBLOCK pattern) {
+  if (pattern.empty()) return false;
+  if (pattern.len == 1 && pattern.front() == '*') return true;
+  if (text.empty()) return false;
+  const bool anyStart = pattern.front() == '*', anyEnd = pattern.back() == '*';
+  const TBLOCK part{pattern.len - anyStart - anyEnd, pattern.ptr + anyStart};
+  if (anyStart && anyEnd) return Letters::contains(text, part);
+  if (part.len > text.len) return false;
+  if (anyStart) return Letters::equal(text.from(text.len - part.len), part);
+  return Letters::equal(anyEnd ? text.first(part.len) : text, part);
+}
+
+template <class Letters>
+bool matchOneStar(TBLOCK text, TBLOCK pattern) {
+  text = text.trimmed();
+  pattern = pattern.trimmed();
+  if (pattern.equals(toBlock("*")) || pattern.equals(toBlock("**"))) return true;
+  if (pattern.empty() || text.empty()) return pattern.empty() && text.empty();
+  const int64_t star = pattern.find('*');
+  if (star < 0) return Letters::equal(text, pattern);
+  const TBLOCK before = pattern.first(static_cast<uint32_t>(star));
+  const TBLOCK after = pattern.from(before.len + 1);
+  if (before.empty() && after.find('*') == int64_t{after.len} - 1)
+    return Letters::contains(text, after.first(after.len - 1));
+  return text.len >= before.len && text.len >= after.len && Letters::equal(text.first(before.len), before) &&
+         Letters::equal(text.from(text.len - after.len), after);
+}
+
 }  // namespace
 
 bool TBLOCK::EqualFoldedBytes(const uint8_t* a, const uint8_t* b, size_t n, const CharTable<uint8_t>& table) {
@@ -273,29 +313,27 @@ bool TBLOCK::BlockContainWithoutChars(TBLOCK text, TBLOCK pattern, TBLOCK ignore
 
 // The pattern's star stands at its start, its end or both, for any bytes there; elsewhere it is itself.
 bool TBLOCK::BlockMatchBuf(TBLOCK text, TBLOCK pattern) {
-  if (pattern.empty()) return false;
-  if (pattern.len == 1 && pattern.front() == '*') return true;
-  if (text.empty()) return false;
-  const bool anyStart = pattern.front() == '*', anyEnd = pattern.back() == '*';
-  const TBLOCK part{pattern.len - anyStart - anyEnd, pattern.ptr + anyStart};
-  if (anyStart && anyEnd) return FindFolded(text, part) >= 0;
-  if (part.len > text.len) return false;
-  if (anyStart) return EqualFolded(text.from(text.len - part.len), part);
-  return EqualFolded(anyEnd ? text.first(part.len) : text, part);
+  return matchStars<ForPeople>(text, pattern);
 }
 
 bool matchStarPattern(TBLOCK text, TBLOCK pattern) {
-  text = text.trimmed();
-  pattern = pattern.trimmed();
-  if (pattern.equals(toBlock("*")) || pattern.equals(toBlock("**"))) return true;
-  if (pattern.empty() || text.empty()) return pattern.empty() && text.empty();
-  const int64_t star = pattern.find('*');
-  if (star < 0) return TBLOCK::EqualFolded(text, pattern);
-  const TBLOCK before = pattern.first(static_cast<uint32_t>(star));
-  const TBLOCK after = pattern.from(before.len + 1);
-  if (before.empty() && after.find('*') == int64_t{after.len} - 1)
-    return TBLOCK::FindFolded(text, after.first(after.len - 1)) >= 0;
-  return text.len >= before.len && text.len >= after.len &&
-         TBLOCK::EqualFolded(text.first(before.len), before) &&
-         TBLOCK::EqualFolded(text.from(text.len - after.len), after);
+  return matchOneStar<ForPeople>(text, pattern);
+}
+
+int64_t syntax::find(TBLOCK text, std::string_view needle) {
+  const auto n = static_cast<uint32_t>(needle.size());
+  for (uint32_t from = 0;; ++from) {
+    const int64_t found = TBLOCK::FindFolded(text.from(from), toBlock(needle));
+    if (found < 0) return -1;
+    from += static_cast<uint32_t>(found);
+    if (equal(text.from(from).first(n), toBlock(needle))) return from;
+  }
+}
+
+bool syntax::matchBuf(TBLOCK text, TBLOCK pattern) {
+  return matchStars<ForPrograms>(text, pattern);
+}
+
+bool syntax::matchStarPattern(TBLOCK text, TBLOCK pattern) {
+  return matchOneStar<ForPrograms>(text, pattern);
 }

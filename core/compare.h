@@ -6,7 +6,6 @@
 #include <initializer_list>
 #include <string_view>
 
-#include "core/ascii.h"
 #include "core/tblock.h"
 
 inline bool EndsWith(TBLOCK text, std::string_view end) {
@@ -45,27 +44,33 @@ bool containsAny(TBLOCK text, const List& list) {
       list, [=](std::string_view part) { return TBLOCK::FindFolded(text, toBlock(part)) >= 0; });
 }
 
-// For names and values that programs read: header fields, encodings, boundaries, addresses, hosts, tags, styles.
-// There only A to Z have two forms, and "b\xE4se64" is no encoding.
+// For names and values that programs read: header fields, encodings, boundaries, addresses, hosts, tags,
+// styles. There only A to Z have two forms, and "b\xE4se64" is no encoding.
 namespace syntax {
 
-// Whether both are the same and not empty.
-inline bool isSame(TBLOCK a, std::string_view b) {
-  return !a.empty() && equalsNoCase(a.view(), b);
+inline constexpr CharTable<uint8_t> fold = chartab::shifted(chartab::identity(), 'A', 'Z', 0x20);
+
+// Two empty texts are equal, but not the same.
+inline bool equal(TBLOCK a, TBLOCK b) {
+  return TBLOCK::EqualFolded(a, b, fold);
 }
 inline bool isSame(TBLOCK a, TBLOCK b) {
-  return isSame(a, b.view());
+  return !a.empty() && equal(a, b);
+}
+inline bool isSame(TBLOCK a, std::string_view b) {
+  return !a.empty() && equal(a, toBlock(b));
 }
 inline bool beginsWith(TBLOCK text, std::string_view start) {
-  return startsWithNoCase(text.view(), start);
+  return equal(text.first(static_cast<uint32_t>(start.size())), toBlock(start));
 }
 inline bool endsWith(TBLOCK text, std::string_view end) {
-  return endsWithNoCase(text.view(), end);
+  const auto n = static_cast<uint32_t>(end.size());
+  return text.len >= n && equal(text.from(text.len - n), toBlock(end));
 }
-// The needle is short: the search takes the product of both lengths at worst.
+// Index of the first place where a short needle stands, or -1.
+int64_t find(TBLOCK text, std::string_view needle);
 inline bool contains(TBLOCK text, std::string_view needle) {
-  const auto same = [](char a, char b) { return toLower(a) == toLower(b); };
-  return !std::ranges::search(text.view(), needle, same).empty();
+  return find(text, needle) >= 0;
 }
 
 template <class List = std::initializer_list<std::string_view>>
@@ -76,5 +81,13 @@ template <class List = std::initializer_list<std::string_view>>
 bool beginsWithAny(TBLOCK text, const List& list) {
   return std::ranges::any_of(list, [=](std::string_view start) { return beginsWith(text, start); });
 }
+template <class List = std::initializer_list<std::string_view>>
+bool containsAny(TBLOCK text, const List& list) {
+  return std::ranges::any_of(list, [=](std::string_view part) { return contains(text, part); });
+}
+
+// As TBLOCK::BlockMatchBuf and matchStarPattern.
+bool matchBuf(TBLOCK text, TBLOCK pattern);
+bool matchStarPattern(TBLOCK text, TBLOCK pattern);
 
 }  // namespace syntax

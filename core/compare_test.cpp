@@ -1,3 +1,5 @@
+#include "core/compare.h"
+
 #include <gtest/gtest.h>
 
 #include <chrono>
@@ -5,7 +7,6 @@
 #include <string>
 #include <string_view>
 
-#include "core/compare.h"
 #include "core/tblock.h"
 
 namespace {
@@ -45,7 +46,12 @@ TEST(Compare, SyntaxKnowsNoAccents) {
   EXPECT_TRUE(syntax::beginsWith(toBlock("Multipart/x"), "multipart/"));
   EXPECT_FALSE(syntax::endsWith(toBlock("jo@p\xE4rtner.example"), "@partner.example"));
   EXPECT_TRUE(syntax::contains(toBlock("a; CHARSET=x"), "charset="));
+  EXPECT_EQ(syntax::find(toBlock("ch\xE4rset=, charset="), "charset="), 10);
   EXPECT_FALSE(syntax::contains(toBlock("ch\xE4rset="), "charset="));
+  const TBLOCK partner = toBlock("*@partner.example");
+  EXPECT_TRUE(syntax::matchStarPattern(toBlock(" jo@Partner.example"), partner));
+  EXPECT_FALSE(syntax::matchStarPattern(toBlock("jo@p\xE4rtner.example"), partner));
+  EXPECT_TRUE(matchStarPattern(toBlock("jo@p\xE4rtner.example"), partner));
 }
 
 TEST(Compare, Order) {

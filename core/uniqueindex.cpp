@@ -17,7 +17,7 @@ void UniqueIndex::Table::grow(size_t size) {
 
 int64_t UniqueIndex::search(TBLOCK key, bool exact, uint32_t count, const Entry& entry, bool adds) {
   if (!key.ptr) return -1;
-  const auto& fold = exact ? TBLOCK::NoConvTable : TBLOCK::LowerConvTable;
+  const auto& fold = exact ? TBLOCK::NoConvTable : *fold_;
   const auto equal = [&](TBLOCK a, TBLOCK b) {
     return a.len == b.len && b.ptr && TBLOCK::EqualFolded(a, b, fold);
   };

@@ -6,13 +6,16 @@
 #include <functional>
 #include <vector>
 
+#include "core/compare.h"
 #include "core/tblock.h"
 
 class UniqueIndex {
  public:
   using Entry = std::function<TBLOCK(uint32_t)>;
 
-  // The lowest index of an entry equal to key (same length and bytes, through LowerConvTable unless exact),
+  explicit UniqueIndex(const CharTable<uint8_t>& fold = syntax::fold) : fold_(&fold) {}
+
+  // The lowest index of an entry equal to key (same length and bytes, through the fold unless exact),
   // or -1; a null pointer equals nothing. `entry(i)` gives entry i of the list's `count`. The list may have
   // grown since the last call; after any other change of it call clear().
   int64_t find(TBLOCK key, bool exact, uint32_t count, const Entry& entry) {
@@ -37,5 +40,6 @@ class UniqueIndex {
   };
   int64_t search(TBLOCK key, bool exact, uint32_t count, const Entry& entry, bool adds);
 
+  const CharTable<uint8_t>* fold_;
   std::vector<Table> tables_;  // folded, exact; none for a short list, since lists are many
 };

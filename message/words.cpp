@@ -38,7 +38,7 @@ Echo echoIn(TBLOCK text, Words words) {
 std::vector<Echo> echoesIn(Words other, Words words) {
   other = other.first(std::min<size_t>(other.size(), wordLimit));  // parts of words may have made it longer
   // Equal words have equal numbers. `words` is the shorter list by far.
-  UniqueIndex index;
+  UniqueIndex index(TBLOCK::LowerConvTable);
   const UniqueIndex::Entry entry = [=](uint32_t i) { return words[i]; };
   const auto number = [&](TBLOCK word) {
     return index.find(word, false, static_cast<uint32_t>(words.size()), entry);
