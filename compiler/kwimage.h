@@ -4,6 +4,7 @@
 // in all sections but those of keywords): its readers need no further tests. A count may still be 0.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 
 #include "core/block.h"
@@ -109,6 +110,11 @@ struct TQKFILE {
   // The text of a string line; empty for a keyword line.
   TBLOCK lineText(const TQKLINE& line) const {
     return line.flags & KWLINEFLAGSTRING ? text(line.first, line.count) : TBLOCK{};
+  }
+  // Patches change another dictionary: by themselves they know next to nothing.
+  bool hasPatches() const {
+    return std::any_of(sections(), sections() + sectionCount,
+                       [](const TQKSECTION& section) { return (section.flags & kwPatch) != 0; });
   }
 
  private:

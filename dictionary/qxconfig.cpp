@@ -47,15 +47,9 @@ constexpr struct {
 
 constexpr size_t kMostProblems = 200;  // that are told: a file may be anything
 
-// Whether a line holds profile words, and nothing else. Other tools have files of that name, too, such as the
-// shell's /etc/profile.
-bool areProfileWords(TBLOCK line) {
-  while (!line.empty())
-    for (const uint8_t c : TBLOCK::BlockBeforeChar(line, ',', true))
-      if (!(BitChars[c] & (bitDigit | bitAlpha)) &&
-          std::string_view("-_:=+%").find(static_cast<char>(c)) == std::string_view::npos)
-        return false;
-  return true;
+// Whether a line is one of a script. Other tools have files called profile, too, such as the shell.
+bool isOfScript(TBLOCK line) {
+  return line.view().find_first_of("$;`(){}|<>") != std::string_view::npos;
 }
 
 // Reads one file, or the caller's text. Each begins anew, whatever list the one before ended in.
@@ -93,13 +87,13 @@ class Reader {
     return line.empty() || line.front() == '#' ? TBLOCK{} : line;
   }
 
-  // Words up to the first list, if there is one.
+  // Whether there are words up to the first list, if there is one.
   bool isProfile(TBLOCK text) {
     for (line_ = 1; !text.empty(); ++line_) {
       const TBLOCK line = contentOf(text);
       if (!line.empty() && line.front() == '[' && readHeading(line)) break;
-      if (areProfileWords(line)) continue;
-      report("no profile word, so nothing of this file is used");
+      if (!isOfScript(line)) continue;
+      report("a script, so nothing of this file is used");
       return false;
     }
     heading_ = words;
@@ -130,11 +124,7 @@ class Reader {
   }
 
   void addProfile(TBLOCK line) {
-    const bool areWords = areProfileWords(line);
-    if (!areWords || sort_ == Sort::lists)
-      report(std::string("no list's name stands above this line: it ") +
-             (areWords ? "counts as a profile word" : "isn't used"));
-    if (!areWords) return;
+    if (sort_ == Sort::lists) report("no list's name stands above this line: it counts as a profile word");
     if (!config_.profiles.empty()) config_.profiles += ',';
     TBLOCK::AppendBlockToStr(line, config_.profiles);
   }

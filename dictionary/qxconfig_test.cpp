@@ -87,12 +87,15 @@ TEST_F(QxConfigTest, TellsWhatIsNotUsed) {
     std::vector<std::string> problems;
   } cases[] = {
       {"profile", "CheckCE, CheckTR\n\n# note\nv=1\n", "CheckCE, CheckTR,v=1", {}},
+      {"profile",
+       "acme.example\nCaf\xE9 du Nord\nops@b.example/eu\n",
+       "acme.example,Caf\xE9 du Nord,ops@b.example/eu",
+       {}},
       // The shell's: a host may be started in /etc.
       {"profile",
        "# sh\nPATH\nif [ $PS1 ]; then\nfi\n",
        "",
-       {"profile:3: no profile word, so nothing of this file is used"}},
-      {"profile", "A\n[default]\nB\n", "", {"profile:2: no profile word, so nothing of this file is used"}},
+       {"profile:3: a script, so nothing of this file is used"}},
       {"profile",
        "\xFF\xFE"
        "A\0\n",
@@ -100,8 +103,8 @@ TEST_F(QxConfigTest, TellsWhatIsNotUsed) {
        {"profile: isn't used, since it is in UTF-16, not in UTF-8"}},
       {"current.conf",
        "*@b.example\nA\n[from]\nx@a\n",
-       "A",
-       {"current.conf:1: no list's name stands above this line: it isn't used",
+       "*@b.example,A",
+       {"current.conf:1: no list's name stands above this line: it counts as a profile word",
         "current.conf:2: no list's name stands above this line: it counts as a profile word"}},
       {"current.conf", "# note\r[from]\rx@a\r", "", {"current.conf:1: lines end in CR alone, not in LF"}},
       {"current.conf",

@@ -13,8 +13,9 @@ void TQXDICO::Init(std::shared_ptr<const HSTUFF> index, const REGEXPOOL* pool) {
   compiledHere_.clear();
   clearcounts();
   if (index_ == index) return;
+  // First, since memory may run out: counters that are too many do no harm.
+  counters_.assign(index ? index->image().lineCount : 0, {});
   index_ = std::move(index);
-  counters_.assign(this->index().image().lineCount, {});
 }
 
 const HSTUFF& TQXDICO::index() const {

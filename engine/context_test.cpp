@@ -1,5 +1,8 @@
 #include "engine/context.h"
 
+#include <sys/wait.h>
+#include <unistd.h>
+
 #include <filesystem>
 #include <fstream>
 
@@ -95,6 +98,19 @@ TEST_F(ContextTest, ScansAskTheLiveLists) {
     EXPECT_EQ(host.record.score, 300);
   }
   EXPECT_EQ(QxStartLiveLists(host.context), 1);
+
+  // A child has no threads for them until it asks for its own.
+  const pid_t child = fork();
+  if (!child) {
+    const bool isClean = host.scan(mail) == QX_CLEAN;
+    const bool isStarted = QxStartLiveLists(host.context) == 1;
+    while (host.scan(mail) != QX_SPAM) continue;
+    QxReleaseSpeedupContext(host.context);
+    _exit(isClean && isStarted ? 0 : 1);
+  }
+  int status = -1;
+  waitpid(child, &status, 0);
+  EXPECT_EQ(status, 0);
 
   // Nothing changes what the recipient's own lists say.
   const char* const usualFolder = std::exchange(mailboxFolder, folder.c_str());

@@ -113,9 +113,9 @@ void QXRT::Check_async(QXRT_context* context, TQXMSG* message) try {
   context->hit = nullptr;
   context->pattern = message->links.qxPattern;
   if (message->host.clusterSize.empty())
-    message->host.clusterSize = std::to_string(clusters_.size(context->pattern.block()));
+    message->host.clusterSize = std::to_string(clusters_->size(context->pattern.block()));
   context->questions.clear();
-  for (QXRT_list& list : lists_) {
+  for (QXRT_list& list : *lists_) {
     if (!appliesTo(list, message->host.profil)) continue;
     context->questions.push_back({&list, {}});
     collect(list, *message, context->questions.back().values);
@@ -162,7 +162,7 @@ void QXRT::answerLookups(int64_t now) {
                context->state.compare_exchange_strong(state, QXRT_context::working)) {
       context->hit = find(*context);
       try {
-        clusters_.add(context->pattern.block());
+        clusters_->add(context->pattern.block());
       } catch (const std::bad_alloc&) {  // costs a count
       }
       lastLookup_ = now;

@@ -50,8 +50,8 @@ QXRT::QXRT(std::shared_ptr<const HSTUFF> dictionary, const QxConfig* config)
   if (config) proxy_ = config->livelistProxy;
   const int32_t timestamp = TBLOCK::BlockToInt(dictionary_->stringValue("param", "timestamp"));
   for (const TQKLINE& line : dictionary_->lines(dictionary_->sectionByName("LiveList")))
-    lists_.emplace_back(dictionary_->lineText(line), directory, timestamp);
-  const auto sessions = std::max<size_t>(lists_.size(), 1);
+    lists_->emplace_back(dictionary_->lineText(line), directory, timestamp);
+  const auto sessions = std::max<size_t>(lists_->size(), 1);
   http_ = std::make_unique<HTTPclient>(*this, sessions, config ? config->opensslCerts : STR());
 
   contexts_ = std::make_unique<std::atomic<QXRT_context*>[]>(kContexts);
@@ -68,7 +68,7 @@ QXRT::QXRT(std::shared_ptr<const HSTUFF> dictionary, const QxConfig* config)
     lookups_ = repeat([this] {
       const int64_t now = Poll::Now();
       answerLookups(now);
-      clusters_.publish(now);
+      clusters_->publish(now);
       std::this_thread::sleep_for(std::chrono::milliseconds(now - lastLookup_ < 6 ? 1 : 10));
     });
     downloads_ = repeat([this] {  // apart, since the names of servers may take long to find
@@ -88,6 +88,14 @@ void QXRT::stop() {
 }
 
 QXRT::~QXRT() {
+  if (!runsHere()) {  // the other process's threads may have been at work in all of this
+    for (std::thread* thread : {&lookups_, &downloads_}) std::construct_at(thread);
+    static_cast<void>(lists_.release());
+    static_cast<void>(clusters_.release());
+    static_cast<void>(contexts_.release());
+    static_cast<void>(http_.release());
+    return;
+  }
   stop();
   for (uint32_t i = 0; i < contextsEnd_; ++i) delete contexts_[i].load();
   http_.reset();  // tells of the sessions that are open
@@ -96,7 +104,7 @@ QXRT::~QXRT() {
 // Lists that nobody has looked into since the last time stay as they are.
 void QXRT::startDownloads() {
   const int64_t now = Poll::Now();
-  for (QXRT_list& list : lists_) {
+  for (QXRT_list& list : *lists_) {
     if (!list.used || list.busy || now <= list.idleUntil) continue;
     list.asked = time(nullptr);
     const char* proxy = proxy_.empty() ? nullptr : proxy_.c_str();

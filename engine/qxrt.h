@@ -3,9 +3,11 @@
 // QxStartLiveLists gives a context one, which all its scans ask. A host may also have one of its own, from
 // the dictionary and configuration of its context: each of its scanning threads registers a lookup context;
 // for each message it posts a lookup when the scan is done, then collects the answer, which may replace the
-// verdict. One thread of the client answers all lookups, another one fetches the lists. A host that forks
-// makes its client afterwards: children have no such threads.
+// verdict. One thread of the client answers all lookups, another one fetches the lists. A child of the host
+// has no such threads: there the client answers nothing, and a new one is to be made.
 #pragma once
+
+#include <unistd.h>
 
 #include <atomic>
 #include <chrono>
@@ -51,6 +53,8 @@ class QXRT : public HTTPclientManager {
   QXRT(const QXRT&) = delete;
   QXRT& operator=(const QXRT&) = delete;
 
+  bool runsHere() const { return process_ == getpid(); }  // not in another process
+
   // --- Lookups (livelookups.cpp), from any thread, a context each ---
 
   // A context, or null when there are too many or the client doesn't run. The hint says where to look for a
@@ -58,7 +62,7 @@ class QXRT : public HTTPclientManager {
   OSTREL_EXPORT QXRT_context* Register(uint32_t hint);
   OSTREL_EXPORT void Unregister(QXRT_context* context);
   OSTREL_EXPORT uint32_t GetContextCount() const;
-  uint32_t listCount() const { return contexts_ ? static_cast<uint32_t>(lists_.size()) : 0; }
+  uint32_t listCount() const { return contexts_ ? static_cast<uint32_t>(lists_->size()) : 0; }
   // Posts what is to be known of a message.
   OSTREL_EXPORT void Check_async(QXRT_context* context, TQXMSG* message);
   // Waits for the answer, at most 100 ms since then, and applies it to the message.
@@ -82,16 +86,17 @@ class QXRT : public HTTPclientManager {
   void answerLookups(int64_t now);
 
   const LastingReader reader_;
+  const pid_t process_ = getpid();
   const std::shared_ptr<const HSTUFF> dictionary_;
   STR proxy_;
-  std::deque<QXRT_list> lists_;
+  std::unique_ptr<std::deque<QXRT_list>> lists_ = std::make_unique<std::deque<QXRT_list>>();
   std::unique_ptr<HTTPclient> http_;
 
   std::unique_ptr<std::atomic<QXRT_context*>[]> contexts_;  // null: no lookups
   std::atomic<uint32_t> contextsEnd_ = 0;                   // behind the last place that was ever taken
   int64_t lastLookup_ = Poll::Now();
 
-  ClusterCounts clusters_{lastLookup_};
+  std::unique_ptr<ClusterCounts> clusters_ = std::make_unique<ClusterCounts>(lastLookup_);
 
   std::atomic<bool> stop_ = false;
   std::thread lookups_, downloads_;

@@ -46,7 +46,7 @@ bool prepare(TQXMSG& message, const QXSCANPARAMS& in, const RO_CONTEXT* context)
   std::shared_ptr<const HSTUFF> own = context ? nullptr : HSTUFF::embedded();
   if (in.keywordFile && *in.keywordFile) {
     const auto keywords = HSTUFF::loadFile(in.keywordFile);
-    if (!keywords) return false;
+    if (!keywords || keywords->image().hasPatches()) return false;
     keywords->precompile();
     own = keywords;
   }
@@ -178,7 +178,8 @@ int QxScanMessageInternal(QXSCANPARAMS* record, RO_CONTEXT* context, TQXMSG* reu
   message.scan.user = in.userSetup ? *in.userSetup : defaultUserSetup;
   checkMessage(message, bytes(in.firstList, in.firstListLength), bytes(in.secondList, in.secondListLength),
                in.mailbox);
-  if (context && context->liveLists) askLiveLists(*context->liveLists, message, in.mailbox);
+  if (context && context->liveLists && context->liveLists->runsHere())
+    askLiveLists(*context->liveLists, message, in.mailbox);
   if (message.evidence.spamState == QX_SPAM) checkSpamType(message, message.evidence);
 
   const TBLOCK header = headerOf(message);

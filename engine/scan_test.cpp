@@ -79,6 +79,9 @@ TEST(Scan, TellsWhatCantBeScanned) {
   host.version[0] = 0;
   host.record.keywordFile = "no-such-file";
   EXPECT_EQ(host.scan(message), QX_ERROR_KEYWORDS);
+  const KeywordFile patch("[patch ^=SpamRegex]\n+<300>x: (Subject=.)\n");
+  host.record.keywordFile = patch.path.c_str();  // knows nothing by itself
+  EXPECT_EQ(host.scan(message), QX_ERROR_KEYWORDS);
   EXPECT_EQ(host.version[0], 0);
   EXPECT_EQ(host.record.status + host.record.score, 2 * 77);
 }

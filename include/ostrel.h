@@ -108,9 +108,10 @@ typedef struct QXSCANPARAMS {
   const char* firstList; /* "-" and a black sender, "+" a white one, "=" a white recipient, a line each */
   uint32_t secondListLength;
   const char* secondList;
-  const char* keywordFile;          /* a compiled dictionary for this scan alone */
-  char* header;                     /* out: the header, rewritten with the verdict, see below */
-  int32_t headerSize;               /* in and out: set it before every scan; receives the size it needed */
+  const char* keywordFile; /* a compiled dictionary for this scan alone */
+  char* header;            /* out: the header, rewritten with the verdict, see below */
+  int32_t
+      headerSize; /* in and out: set it before every scan; when that is too small, receives the size needed */
   const QXUSERSETUP* userSetup;     /* null for the defaults */
   const QXGLOBALSETUP* globalSetup; /* likewise */
   int32_t headerBlockLength;        /* out: length of the message's own header, with its empty line */
@@ -192,8 +193,8 @@ OSTREL_EXPORT void QxReleaseSpeedupContext(RO_CONTEXT* context);
  * that is on one gets its status, score and cause. That takes some 2 ms of waiting, at most 100. Answers how
  * many lists there are, or QX_ERROR.
  *
- * Two threads of the context keep the lists, also through updates, until it is released. A host that forks
- * makes this call in the child: it wouldn't have them. */
+ * Two threads of the context keep the lists, also through updates, until it is released. A child of the host
+ * doesn't have them: until it makes this call, too, its scans ask no lists. */
 OSTREL_EXPORT int QxStartLiveLists(RO_CONTEXT* context);
 
 /* Writes "dictionary_version = " and "context_memory = " lines, and a "warning = " line for each file,

@@ -22,10 +22,7 @@ int64_t Poll::Now() {
 }
 
 Poll::Poll(PollManager& manager, uint32_t capacity) noexcept
-    : manager_(manager),
-      slots_(capacity),
-      events_(capacity),
-      epoll_(aboveStandardStreams(epoll_create1(EPOLL_CLOEXEC))) {}
+    : manager_(manager), slots_(capacity), events_(capacity) {}
 
 Poll::~Poll() {
   for (_poll_el& slot : slots_)
@@ -53,6 +50,7 @@ bool Poll::unwatch(_poll_el& slot) {
 }
 
 _poll_el* Poll::Add(int descriptor, void* user, poll_event mode) {
+  if (epoll_ < 0) epoll_ = aboveStandardStreams(epoll_create1(EPOLL_CLOEXEC));
   if (descriptor < 0 || epoll_ < 0 || used_ >= slots_.size()) return nullptr;
   while (slots_[cursor_].descriptor >= 0) cursor_ = (cursor_ + 1) % slots_.size();
   _poll_el& slot = slots_[cursor_];

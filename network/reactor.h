@@ -39,7 +39,7 @@ class PollManager {
 
 class Poll {
  public:
-  // Without memory the process is aborted. Without an epoll instance Add refuses everything.
+  // Without memory the process is aborted.
   Poll(PollManager& manager, uint32_t capacity) noexcept;
   ~Poll();  // reports every slot in use as down; closes none of their descriptors
   Poll(const Poll&) = delete;
@@ -71,5 +71,5 @@ class Poll {
   uint32_t cursor_ = 0;  // where the search for a free slot starts
   uint32_t registrations_ = 0;
   int64_t lastSweep_ = Now();
-  int epoll_;
+  int epoll_ = -1;  // made when first needed: then there may be no free descriptor, but later
 };

@@ -152,7 +152,7 @@ TEST(Reactor, IdleSlotsTimeOut) {
   EXPECT_THAT(recorder.take(), ElementsAre("timeout one", "timer two"));
 }
 
-TEST(Reactor, WithoutDescriptorsRefusesAllButGoesOn) {
+TEST(Reactor, RefusesAllWhileThereAreNoDescriptors) {
   rlimit limit, none;
   getrlimit(RLIMIT_NOFILE, &limit);
   none = limit;
@@ -160,9 +160,10 @@ TEST(Reactor, WithoutDescriptorsRefusesAllButGoesOn) {
   setrlimit(RLIMIT_NOFILE, &none);
   EventRecorder recorder;
   Poll poll(recorder, 1);
-  setrlimit(RLIMIT_NOFILE, &limit);
   EXPECT_FALSE(poll.Add(0, one, poll_idle));
   EXPECT_EQ(poll.Select(1), 0);
+  setrlimit(RLIMIT_NOFILE, &limit);
+  EXPECT_TRUE(poll.Add(0, one, poll_idle));
 }
 
 }  // namespace

@@ -125,8 +125,7 @@ int checkImage(const char* path) {
   BLOCK bytes;
   const TQKFILE* image = KwLoadKeywords(&bytes, path, nullptr);
   if (!image) return complain(path, "no dictionary; ostrel-keywords makes one from keyword files");
-  const std::span sections(image->sections(), image->sectionCount);
-  if (std::ranges::any_of(sections, [](const TQKSECTION& section) { return section.flags & kwPatch; }))
+  if (image->hasPatches())
     return complain(path, "has patches, which need a dictionary: name both in a qxpatch.list and use -d");
   return 0;
 }
