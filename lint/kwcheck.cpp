@@ -7,6 +7,7 @@
 
 #include "compiler/knownsections.h"
 #include "dictionary/tqexpr.h"
+#include "lint/fieldcheck.h"
 #include "lint/livelistcheck.h"
 #include "lint/patterncheck.h"
 #include "lint/wordcheck.h"
@@ -16,7 +17,9 @@ namespace {
 // What stands behind a word group's name in the names of its sections.
 constexpr std::string_view kGroupEnds[] = {"-aliasgroup", "-subjectgroup", "-group", "-groupregex",
                                            "-aliaswords", "-subjectwords", "-words", "-regex"};
+constexpr std::span kFirstGroupEnds(kGroupEnds, 4);  // without these a group finds nothing
 // Sections whose words aren't taken from running text.
+constexpr SectionName kHeaderRules = "=HeaderRegex";
 constexpr SectionName kLinkSections[] = {"AddrWords", "HrefWords", "LinkWords", "UnsubWords",
                                          "UnsubStopWords"};
 
@@ -57,12 +60,21 @@ class Checker {
     const TQKFILE& image = dictionary.image();
     for (const TQKSECTION& section : std::span(image.sections(), image.sectionCount))
       if (section.kind == kwSectionList)
-        for (const TQKLINE& line : dictionary.lines(&section))
-          named_.insert(digestOf(withoutPlus(dictionary.lineText(line))));
+        for (const TQKLINE& line : dictionary.lines(&section)) {
+          const Digest name = digestOf(withoutPlus(dictionary.lineText(line)));
+          named_.insert(name);
+          if (asksWords(knownSection(nameOf(image, section)))) scored_.insert(name);
+        }
   }
 
   void checkLine(const TQKSECTION& section, const TQKLINE& line) {
     const TBLOCK text = file_.lineText(line);
+    const KnownSection* const known = knownSection(nameOf(file_, section));
+    // Rules may also take back what white evidence would earn, but none makes spam alone.
+    if (known && known->line[0] == '<' && known->line[1] == '-' &&
+        line.score >= (section.kind == kwRules ? 100 : 1))
+      warn(line, "speaks against the message: write <-" + std::to_string(line.score) + ">");
+    if (known && section.kind == kwStrings) warn(line, faultOfKey(known->header, text));
     if (section.kind == kwSectionList) return checkListed(section, line, text);
     if (section.kind == kwKeywords) return checkWords(section, line);
     if (nameOf(file_, section) == SectionName("LiveList").digest()) return warn(line, faultOfLiveList(text));
@@ -76,7 +88,7 @@ class Checker {
       checkPattern(line, *compiled.pattern, section.kind != kwNamedRegexes);
     }
     if (section.kind != kwRules) return;
-    if (compiled.rule) checkRule(line, *compiled.rule);
+    if (compiled.rule) checkRule(line, *compiled.rule, nameOf(file_, section) == kHeaderRules.digest());
     if (compiled.name.empty() || compiled.name.front() != '@') return;
     const TBLOCK name = compiled.name.from(1);
     named_.insert(digestOf(name));
@@ -142,24 +154,37 @@ class Checker {
 
   void checkListed(const TQKSECTION& list, const TQKLINE& line, TBLOCK text) {
     const TBLOCK name = withoutPlus(text);
+    const KnownSection* const known = knownSection(nameOf(file_, list));
     if (!source_.hasSectionOrGroup(name) && !isInBase(name))
       warn(line, "no section " + std::string(name.view()));
-    const KnownSection* const known = knownSection(nameOf(file_, list));
+    else if (known && *known->header == '&' && !all_.sectionByName(name) &&
+             !hasSectionFor(all_, name, kFirstGroupEnds))
+      warn(line, "never fires: a group begins with [" + std::string(name.view()) + "-Group] or [^" +
+                     std::string(name.view()) + "-GroupRegex]");
     if (known && *known->line == '<' && !line.score)
       warn(line, "without a score it takes a message's score away");
   }
 
   bool isInBase(TBLOCK name) const {
-    return base_ && (base_->sectionByName(name) || std::ranges::any_of(kGroupEnds, [&](std::string_view end) {
-                       return base_->sectionByName(toBlock(std::string(name.view()).append(end)));
-                     }));
+    return base_ && (base_->sectionByName(name) || hasSectionFor(*base_, name, kGroupEnds));
   }
 
-  void checkRule(const TQKLINE& line, const TQEXPR& rule) {
+  // Whether a dictionary has a section of a group with one of the ends.
+  static bool hasSectionFor(const HSTUFF& dictionary, TBLOCK group, std::span<const std::string_view> ends) {
+    return std::ranges::any_of(ends, [&](std::string_view end) {
+      return dictionary.sectionByName(toBlock(std::string(group.view()).append(end)));
+    });
+  }
+
+  void checkRule(const TQKLINE& line, const TQEXPR& rule, bool isForHeader) {
     for (const TQEXPR* criterion = &rule; criterion; criterion = criterion->right.get()) {
-      if (criterion->left) checkRule(line, *criterion->left);
+      if (criterion->left) checkRule(line, *criterion->left, isForHeader);
+      if (isForHeader && isOfBody(criterion->field))
+        warn(line, std::string(criterion->variable.view()) +
+                       " isn't known yet when the header is read: put the rule into [^=SpamRegex]");
       if (!criterion->section) {
         warn(line, faultOfJoint(criterion->value));
+        if (!criterion->field2) warn(line, faultOfValue(criterion->field, criterion->value));
         checkPattern(line, criterion->regex, !isSpaced(*criterion));
         continue;
       }
@@ -192,7 +217,8 @@ class Checker {
       reports_.push_back({source_.placeOfSection(i), std::move(text), false});
     };
     if (const KnownSection* const known = knownSection(nameOf(file_, section)))
-      if (sortOf(*known->header) != sortOf(section.kind))
+      if (sortOf(*known->header) != sortOf(section.kind) ||
+          (*known->header == '$' && !(section.flags & (kwHashed | kwPatch))))
         report("the engine asks for [" + std::string(known->header) + ']');
     if (section.flags & kwPatch) return;  // what it changes lies elsewhere
     if (!isAskedFor(section, source_.nameOfSection(i)))
@@ -232,10 +258,14 @@ class Checker {
     const std::string what(name.substr(name.find('-') + 1));
     const auto isFilter = [&](std::string_view filter) { return KwSource::folded(toBlock(filter)) == what; };
     if (std::ranges::any_of(filterNames, isFilter)) return true;
-    const TQKSECTION* const own = all_.sectionByName(toBlock(what));
-    const KnownSection* const known = knownSection(SectionName(toBlock(what)).digest());
-    return off && (isOfGroup(what) || (own && sortOf(own->kind) == ofWords) ||
-                   (known && sortOf(*known->header) == ofWords));
+    return off &&
+           ((what.ends_with("-regex") && isOfGroup(what)) || scored_.contains(digestOf(toBlock(what))) ||
+            asksWords(knownSection(digestOf(toBlock(what)))));
+  }
+
+  // Whether the engine scores the words of a section, or of those that it lists.
+  static bool asksWords(const KnownSection* section) {
+    return section && *section->header != '&' && sortOf(*section->header) == ofWords;
   }
 
   static TBLOCK withoutPlus(TBLOCK name) {
@@ -249,7 +279,8 @@ class Checker {
   const HSTUFF& all_;
   const HSTUFF* const base_;
   std::vector<KwReport>& reports_;
-  std::set<Digest> named_;  // sections and groups that lines name
+  std::set<Digest> named_;   // sections and groups that lines name
+  std::set<Digest> scored_;  // sections whose words score by themselves
 };
 
 }  // namespace

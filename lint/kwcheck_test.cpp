@@ -58,10 +58,24 @@ TEST(KwCheck, ReportsWhatWouldNeverMatch) {
       {"[^=SpamRegx]\nA: Subject=a\n", "?t:1: neither the engine nor a line asks for this section\n"},
       {"[SpamHdr]\na\n[^No-Dates]\nA: Subject=a\n[^No-Dtaes]\nA: Subject=a\n[patch ^Honest]\n+A: Subject=a\n",
        "?t:1: the engine asks for [$SpamHdr]\n?t:5: neither the engine nor a line asks for this section\n"},
-      {"[&ScamGroups]\n<50>+Loans\n<50>None\nBank\n[Loans-Words]\na\n[^No-Loans-Words]\nA: Subject=a\n"
-       "[^No-Loans-Regex]\nA: Subject=a\n[Loans\\Bank-Group]\na\n[Loans-Word]\na\n",
-       "?t:3: no section None\n?t:4: without a score it takes a message's score away\n"
+      {"[&ScamGroups]\n<50>+Loans\n<50>None\nBank\n[Loans-Group]\na\n[^No-Loans-Group]\nA: Subject=a\n"
+       "[^No-Loans-Regex]\nA: Subject=a\n[Bank-Words]\na\n[Loans-Word]\na\n",
+       "?t:3: no section None\n?t:4: never fires: a group begins with [Bank-Group] or [^Bank-GroupRegex]\n"
+       "?t:4: without a score it takes a message's score away\n"
+       "?t:7: neither the engine nor a line asks for this section\n"
        "?t:13: neither the engine nor a line asks for this section\n"},
+      {"[&Blackwords]\n<9>Meds\n[Meds]\na\n[^No-Meds]\nA: Subject=a\n", ""},
+      // What other filters would understand.
+      {"[^=SpamRegex]\nA: AttExt=.exe\nB: (FromDom=@b.example$)|(Subject=/a/)|(Url=/a/)\n"
+       "[$BlackPhones]\n800-555-0100\n[$BlackHost]\nhttp://b.example\n[#BlackEmailAddr]\na@b.example\n",
+       "?t:2: extensions stand without their dot: write ^exe$\n?t:3: domains stand without an \"@\"\n"
+       "?t:3: the slashes belong to the pattern\n"
+       "?t:5: phone numbers are digits alone: 8005550100\n?t:7: hosts stand alone: www.spam.example\n"
+       "?t:8: the engine asks for [$BlackEmailAddr]\n"},
+      {"[WhiteWords]\nminutes\n<-9>bug\n[^=WhiteRegex]\n<100>A: Subject=a\n",
+       "?t:2: speaks against the message: write <-100>\n?t:5: speaks against the message: write <-100>\n"},
+      {"[^=HeaderRegex]\nA: (Subject=a)+(HttpHost=b)\n",
+       "?t:2: HttpHost isn't known yet when the header is read: put the rule into [^=SpamRegex]\n"},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.text);
@@ -96,6 +110,8 @@ TEST(KwCheck, ReportsKeywordsThatNoTextHolds) {
             "?t:5: the line fits without loan? too: a last \"?\" makes a word optional\n"
             "?t:6: a capital fits only capitals, a small letter both: Free\n"
             "t:7: fits every text: \"*\" is any word, and \"?\" makes one optional\n");
+  EXPECT_EQ(check("[Blackwords]\nfree money # remark\nwin+#+euros\n"),
+            "?t:2: \"#\" is a number here: remarks begin with \";\", and numbers stand between plus signs\n");
   EXPECT_TRUE(check("[Blackwords]\n\\bfree\n").starts_with("?t:2: \\b is only the letter"));
 }
 
@@ -111,6 +127,8 @@ TEST(KwCheck, ReportsPatternsThatMeanSomethingElse) {
       {"free\\z", "\\z is the letter z: write $"},
       {"[[:digit:]]", "[:digit:] is a list"},
       {"/free/i", "the slashes"},
+      {"~ free", "the \"~\" belongs to the pattern"},
+      {"free # a remark", "what stands behind #"},
       {"\"free\"", "the quotes"},
       {"a & Addr=b", "criteria that are joined"},
       {"a|Addr$=b", "criteria that are joined"},
@@ -135,6 +153,8 @@ TEST(KwCheck, ReportsLiveListsThatCannotWork) {
       {"url=\"https://a.example/l?\" variables=\"Addr\" spamstate=1", "no attribute variables"},
       {"https://a.example/l? variable=Addr spamstate=1", "no attribute https"},
       {"variable=Addr spamstate=1", "needs url"},
+      {"url=\"https://a.example/l?\" variable=Addr spamstate=spam", "spamstate is a number"},
+      {"url=\"https://a.example/l?\" variable=Addr spamstate=1 icase=yes", "icase is a number"},
       {"url=\"https://a.example/l?\" variable=\"Addr,Adr\" spamstate=1", "no field Adr"},
       {"url=\"https://a.example/l?\" variable=\"after(Addr)\" spamstate=1", "no function after"},
       {"url=\"https://a.example/l\" variable=Addr spamstate=1", "since=1m"},
@@ -162,7 +182,7 @@ TEST(KwCheck, KnowsTheSectionsOfTheBase) {
       "[^Honest]\nAnswer: Subject=a\n[&BlackWordGroups]\n<9>Loans\n[Loans-Words]\na\n[$Own]\nx\n");
   const char sound[] =
       "[patch ^Honest]\n++More: 0=Honest$=Answer\n++Own: Subject$=Own\n"
-      "[Loans-AliasWords]\na\n[&ScamGroups]\n<9>Loans\n";
+      "[Loans-AliasGroup]\na\n[&ScamGroups]\n<9>Loans\n";
   EXPECT_EQ(check(sound, true, base.get()), "");
   EXPECT_EQ(
       check("[patch ^Honest]\n-Answer: Subject=b\n++More: Honest$=Anwser\n[patch $None]\n++x\n[$Own]\ny\n",

@@ -13,6 +13,10 @@ constexpr const char* kAttributes[] = {"url",       "variable",      "spamstate"
                                        "spamcause", "match",         "icase",           "comments",
                                        "profil",    "profilexclude", "updatefrequency", "incremental"};
 
+// Those that are numbers.
+constexpr const char* kNumbers[] = {"spamstate", "spamscore",   "match",          "icase",
+                                    "comments",  "incremental", "updatefrequency"};
+
 // Of a variable such as "domain(Url[0:9])".
 std::string faultOfVariable(TBLOCK text) {
   TBLOCK name = text;
@@ -38,6 +42,10 @@ std::string faultOfLiveList(TBLOCK line) {
       for (const char* name : kAttributes) fault.append(" ").append(name);
       return fault;
     }
+    TBLOCK digits = attribute.value.trimmed();
+    if (digits.view().starts_with('-')) digits.advance(1);
+    if (std::ranges::any_of(kNumbers, is) && (digits.empty() || !digits.all(bitDigit)))
+      return std::string(attribute.name.view()) + " is a number, such as 1 for yes";
     if (is("url")) url = attribute.value.trimmed();
     if (is("variable")) variables = attribute.value.trimmed();
     hasState |= is("spamstate");

@@ -52,12 +52,15 @@ std::string faultOfPattern(TBLOCK pattern) {
       if (end != text.npos)
         return std::string(text.substr(i, end + 2 - i)) +
                " is a list of these characters: write \\d, \\w, \\s or the letters, such as a-z";
+    } else if (!inClass && c == ' ' && text[i + 1] == '#' && i) {
+      return "what stands behind # belongs to the pattern: remarks begin with \";\"";
     } else if (c == '[') {
       inClass = true;
     } else if (c == ']') {
       inClass = false;
     }
   }
+  if (text.starts_with('~')) return "the \"~\" belongs to the pattern: rules compare with = alone";
   if (text.size() > 3 && text.front() == '/' && text.ends_with("/i"))
     return "the slashes belong to the pattern: begin it with (?i)";
   if (text.size() > 2 && text.front() == '"' && text.back() == '"') return "the quotes belong to the pattern";

@@ -60,15 +60,25 @@ std::string faultOfWord(TBLOCK word, bool isLast) {
   return {};
 }
 
+// Whether there is a "#" among words that only blanks part.
+bool hasRemark(const TQKFILE& image, const TQKALT& alternative) {
+  for (uint32_t w = 1; w + 1 < alternative.count; ++w)
+    if (image.word(image.words()[alternative.first + w]).view() == "#") return true;
+  return false;
+}
+
 std::string faultOfWords(const TQKFILE& image, const TQKLINE& line) {
   for (uint32_t t = 0; t < line.count; ++t) {
     const TQKTERM& term = image.terms()[line.first + t];
-    for (const TQKALT& alternative : std::span(image.alternatives() + term.first, term.count))
+    for (const TQKALT& alternative : std::span(image.alternatives() + term.first, term.count)) {
+      if (hasRemark(image, alternative))
+        return "\"#\" is a number here: remarks begin with \";\", and numbers stand between plus signs";
       for (uint32_t w = 0; w < alternative.count; ++w) {
         const bool isLast = t + 1 == line.count && w + 1 == alternative.count;
         const TBLOCK word = image.word(image.words()[alternative.first + w]);
         if (std::string fault = faultOfWord(word, isLast); !fault.empty()) return fault;
       }
+    }
   }
   return {};
 }

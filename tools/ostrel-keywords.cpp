@@ -86,6 +86,14 @@ int main(int argc, char** argv) {
     return 2;
   }
 
+  // "-o rules/*.kw" without the image's name takes the first source for it.
+  std::error_code missing;
+  for (int i = optind; i < argc; ++i)
+    if (std::filesystem::equivalent(output, argv[i], missing)) {
+      std::cerr << output << ": is a source, too; name the image behind -o\n";
+      return 2;
+    }
+
   KwSource source;
   for (int i = optind; i < argc; ++i) source.addFile(argv[i]);
   BLOCK image;

@@ -1,0 +1,13 @@
+// What rules ask of fields that can't have it.
+#pragma once
+
+#include <string>
+
+#include "core/tblock.h"
+
+// Why no value of a field fits a pattern, such as ".exe" for "AttExt". Empty when one may.
+std::string faultOfValue(int field, TBLOCK pattern);
+// Whether a field tells of the body, which rules for the header don't know yet.
+bool isOfBody(int field);
+// Why no value fits a line of a hashed section of the engine, such as "http://b.example" in "BlackHost".
+std::string faultOfKey(std::string_view section, TBLOCK key);
