@@ -15,6 +15,7 @@
 #include <string>
 #include <vector>
 
+#include "core/charset.h"
 #include "core/spamcause.h"
 #include "dictionary/kwloader.h"
 #include "engine/trial.h"
@@ -66,6 +67,16 @@ std::string printable(std::string text) {
   std::ranges::replace_if(
       text, [](unsigned char c) { return c < ' ' || c == 127; }, ' ');
   return text;
+}
+
+// What the engine tells of a message, which is in Windows-1252, as terminals show it.
+std::string readable(std::string text) {
+  TCharset charset;
+  charset.setName(toBlock("windows-1252"));
+  TBLOCK converted;
+  BLOCK buffer;
+  text = printable(std::move(text));
+  return charset.blockToUtf8(toBlock(text), converted, buffer) ? std::string(converted.view()) : text;
 }
 
 int complain(const std::string& subject, const std::string& fault) {
@@ -197,12 +208,12 @@ int judge(const Host& host, const std::string& name, std::string_view message) {
   if (status < 0) return complain(name, "can't be scanned");
   std::cout << name << ": " << nameOf(status) << ' ' << record.score;
   if (const std::string causes = causesOf(cause, version); !causes.empty())
-    std::cout << ' ' << printable(causes);
+    std::cout << ' ' << readable(causes);
   std::cout << '\n';
   if (!host.showWords) return 0;
   std::istringstream lines(fields + nearGroups(host.buffers));
   for (std::string line; std::getline(lines, line);)
-    std::cout << "  " << printable(line.substr(0, line.find('\r'))) << '\n';
+    std::cout << "  " << readable(line.substr(0, line.find('\r'))) << '\n';
   return 0;
 }
 

@@ -29,6 +29,8 @@ printf 'Subject: hello friend\n\nBuy!\n' >mail
 expect 0 '-: clean 0'
 expect 1 $'empty: clean 0\nmissing: No such file or directory\nhost: Is a directory' empty missing host
 expect 0 $'mail: spam 300 ^hello (300)\n  S=hello friend' -v -k host/whole.dat mail
+printf 'Subject: =?utf-8?q?hello_caf=C3=A9_=E2=82=AC?=\n\n' >accents
+expect 0 $'accents: spam 300 ^hello (300)\n  S=hello caf\xc3\xa9 \xe2\x82\xac' -v -k host/whole.dat accents
 expect 1 'host/patch.dat: has patches*' -k host/patch.dat mail
 expect 1 'whole.kw: no dictionary*' -k whole.kw mail
 
