@@ -1,6 +1,7 @@
 // What is attached: the content, the extensions and the header fields of parts.
 #include "checks/checks.h"
 #include "checks/scoring.h"
+#include "core/compare.h"
 #include "core/saturated.h"
 
 namespace {
@@ -12,8 +13,7 @@ const TQKLINE* findContent(const TQXMSG& message, const SectionName& section) {
     const TBLOCK type = TBLOCK::BlockBeforeChar(text, '=');
     if (type.empty() || text.empty()) continue;
     for (BLOCKPART* part : message.msg.parts)
-      if (TBLOCK::EqualFolded(part->mimeType, type) && TBLOCK::FindFolded(part->decodeContent(), text) >= 0)
-        return &line;
+      if (syntax::equal(part->mimeType, type) && syntax::contains(part->decodeContent(), text)) return &line;
   }
   return nullptr;
 }

@@ -17,7 +17,7 @@ constexpr int32_t kFewLinks = 5;     // of which each is looked at for a random 
 // An end tag or the like that slipped into a URL next to a dot.
 bool hasTagAtDot(TBLOCK url) {
   if (url.find('<') < 0 && url.find('>') < 0) return false;
-  return containsAny(url, {"<.", "< .", ">.", "> .", ".>", ". >", ".<", ". <"});
+  return syntax::containsAny(url, {"<.", "< .", ">.", "> .", ".>", ". >", ".<", ". <"});
 }
 
 // Nobody outside can be sent there.
@@ -29,9 +29,9 @@ bool isInOwnNetwork(TBLOCK host) {
 
 // Two links that differ by a short host name before one domain.
 bool areForged(const TBLOCKURL& a, const TBLOCKURL& b) {
-  const auto isShortHost = [](TBLOCK name) { return name.len == 3 && !TBLOCK::BlockCompareStr(name, "www"); };
-  return a.protocol == upHttp && b.protocol == upHttp && isSame(a.domain, b.domain) &&
-         !TBLOCK::EqualFolded(a.host, b.host) && isShortHost(a.hostName()) && isShortHost(b.hostName());
+  const auto isShortHost = [](TBLOCK name) { return name.len == 3 && !syntax::isSame(name, "www"); };
+  return a.protocol == upHttp && b.protocol == upHttp && syntax::isSame(a.domain, b.domain) &&
+         !syntax::equal(a.host, b.host) && isShortHost(a.hostName()) && isShortHost(b.hostName());
 }
 
 // The address names a user, perhaps one that looks like a host.

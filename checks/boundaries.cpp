@@ -6,14 +6,14 @@
 namespace {
 
 bool isMessageId(TBLOCK boundary, TBLOCK id) {
-  if (!TBLOCK::IsBlockPrefixedByStr(boundary, "=_")) return false;
-  return isSame(boundary.from(2), UserOf(id));
+  if (!syntax::beginsWith(boundary, "=_")) return false;
+  return syntax::isSame(boundary.from(2), UserOf(id));
 }
 
 // Outlook and its Express, which build boundaries from the clock.
 bool isFromOutlook(const HeaderFacts& header) {
-  return beginsWithAny(header.hdrMailer,
-                       {"microsoft outlook", "microsoft-outlook", "microsoft office outlook"}) &&
+  return syntax::beginsWithAny(header.hdrMailer,
+                               {"microsoft outlook", "microsoft-outlook", "microsoft office outlook"}) &&
          (!header.hdrMimeOle.empty() || !header.hdrMsMailPriority.empty());
 }
 
@@ -29,7 +29,7 @@ bool isFinerThanOutlook(const TQXMSG& message) {
   constexpr uint64_t millisecond = 10'000;
   const _FILETIME stamp = message.ids.mimeOleBound.stamp;
   if (stamp.ticks() % millisecond == 0) return false;
-  if (!TBLOCK::BlockContainsStr(message.header.hdrMailer, "Outlook")) return false;
+  if (!syntax::contains(message.header.hdrMailer, "Outlook")) return false;
   TBLOCK arrival;
   if (!message.readHeaderField("X-OriginalArrivalTime", arrival)) return true;
   const size_t colon = arrival.view().rfind(':');

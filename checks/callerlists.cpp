@@ -20,13 +20,13 @@ bool hasOtherSender(const MailboxFacts& mailboxes) {
   const TMAILBOX* const senders[] = {&mailboxes.fromMailbox, &mailboxes.replyToMailbox,
                                      &mailboxes.returnPathMailbox, &mailboxes.senderMailbox};
   return std::ranges::any_of(senders, [&](const TMAILBOX* mailbox) {
-    return TBLOCK::FindFolded(mailbox->address, mailboxes.firstRecipient.address) < 0;
+    return !syntax::contains(mailbox->address, mailboxes.firstRecipient.address);
   });
 }
 
 bool checkMailbox(const TMAILBOX& mailbox, Evidence& evidence, TBLOCK entry, int32_t points,
                   const char* name) {
-  if (!TBLOCK::BlockMatchBuf(entry.find('@') < 0 ? mailbox.name : mailbox.address, entry)) return false;
+  if (!mailbox.fits(entry)) return false;
   STR label = name;
   label += '=';
   TBLOCK::AppendBlockToStr(entry, label);
@@ -37,7 +37,7 @@ bool checkMailbox(const TMAILBOX& mailbox, Evidence& evidence, TBLOCK entry, int
 void checkSender(const TQXMSG& message, Evidence& evidence, TBLOCK entry, int32_t points) {
   if (isAddressPattern(entry)) {
     for (const TBLOCK ip : points < 0 ? message.deliverers() : message.allClients()) {
-      if (!TBLOCK::BlockMatchBuf(ip, entry)) continue;
+      if (!syntax::matchBuf(ip, entry)) continue;
       evidence.add(points, "IP=" + std::string(ip.view()));
       return;
     }
@@ -54,7 +54,7 @@ void checkSender(const TQXMSG& message, Evidence& evidence, TBLOCK entry, int32_
 
 void checkRecipients(const TMAILBOXVECT& recipients, Evidence& evidence, TBLOCK entry, int32_t points) {
   for (const TMAILBOX& recipient : recipients) {
-    if (!TBLOCK::BlockMatchBuf(recipient.address, entry)) continue;
+    if (!syntax::matchBuf(recipient.address, entry)) continue;
     STR label = "Copy to ";
     TBLOCK::AppendBlockToStr(recipient.address, label);
     evidence.add(points, label);
@@ -71,7 +71,7 @@ void checkCallerList(const TQXMSG& message, Evidence& evidence, TBLOCK list) {
   const bool toSelf = !hasOtherSender(mailboxes);
   const bool toOwnDomain =
       mailboxes.recipients.count() <= 1 &&
-      isSame(DomainOf(mailboxes.firstRecipient.address), DomainOf(mailboxes.fromMailbox.address));
+      syntax::isSame(DomainOf(mailboxes.firstRecipient.address), DomainOf(mailboxes.fromMailbox.address));
   const bool force = message.hasParam("ForceWhiteList");
 
   list = withoutByteOrderMark(list);

@@ -4,12 +4,13 @@
 
 #include "checks/checks.h"
 #include "checks/messageid.h"
+#include "core/compare.h"
 #include "regex/regex.h"
 
 namespace {
 
 bool isOutlookExpress(const TQXMSG& message) {
-  return TBLOCK::IsBlockPrefixedByStr(message.header.hdrMailer, "Microsoft Outlook Express");
+  return syntax::beginsWith(message.header.hdrMailer, "Microsoft Outlook Express");
 }
 
 // Whether what Outlook builds its ids from is wrong; answers to odd ids are no fault of the sender.
@@ -38,7 +39,7 @@ void checkOutlookExpress(const TQXMSG& message, Evidence& evidence) {
   if (ModHoursAsMilliSeconds(id.fileTime) % halfHour == ModHoursAsMilliSeconds(boundary.stamp) % halfHour)
     evidence.add(300, "Qrt");
   if (id.prefix != 0 || boundary.counter != 1) return;
-  if (TBLOCK::BlockCompareStr(message.msg.mimeType, "multipart/alternative")) evidence.add(300, "Qrt2");
+  if (syntax::isSame(message.msg.mimeType, "multipart/alternative")) evidence.add(300, "Qrt2");
   if (message.header.hdrDateParsed.zone == -500) evidence.add(300, "Wox");
 }
 
@@ -51,7 +52,7 @@ bool hidesHost(const TQXMSG& message) {
     return false;
   STR from = "from ";
   from.add(found.get(1, message.header.hdrMessageId));
-  return !message.relays.rcvd || !TBLOCK::IsBlockPrefixedByStr(message.relays.rcvd->source, from.c_str());
+  return !message.relays.rcvd || !syntax::beginsWith(message.relays.rcvd->source, from.c_str());
 }
 
 // The id's clock against that of the Date header.
@@ -71,9 +72,7 @@ void checkTimes(const TQXMSG& message, Evidence& evidence) {
 
 // Ids of Mozilla and Thunderbird began with the time.
 void checkMozilla(const TQXMSG& message, Evidence& evidence) {
-  const auto begins = [](TBLOCK program, const char* name) {
-    return TBLOCK::IsBlockPrefixedByStr(program, name);
-  };
+  const auto begins = [](TBLOCK program, const char* name) { return syntax::beginsWith(program, name); };
   const HeaderFacts& header = message.header;
   const bool byMailer = begins(header.hdrMailer, "Mozilla");
   const bool byAgent = begins(header.hdrUserAgent, "Mozilla") || begins(header.hdrUserAgent, "Thunderbird");
@@ -91,7 +90,7 @@ void checkMozilla(const TQXMSG& message, Evidence& evidence) {
 void checkSquirrel(const TQXMSG& message, Evidence& evidence) {
   const mailtime_t date = message.header.hdrDateParsed.utc;
   TBLOCK id = message.header.hdrMessageId;
-  const int64_t end = TBLOCK::FindFolded(id, toBlock(".squirrel@"));
+  const int64_t end = syntax::find(id, ".squirrel@");
   if (end < 0 || date <= 0 || message.rules.hold("No-FdgSquirrelId")) return;
   const std::string_view before = id.first(static_cast<uint32_t>(end)).view();
   const int32_t time = TBLOCK::BlockToInt(toBlock(before.substr(before.rfind('.') + 1)));
@@ -100,7 +99,7 @@ void checkSquirrel(const TQXMSG& message, Evidence& evidence) {
 
 // "20240701120000.1a2b3c4d.ann@a.example": the sender's clock, then hexadecimal digits.
 bool isForgedSylpheed(const HeaderFacts& header) {
-  if (!TBLOCK::IsBlockPrefixedByStr(header.hdrMailer, "Sylpheed ")) return false;
+  if (!syntax::beginsWith(header.hdrMailer, "Sylpheed ")) return false;
   TBLOCK rest = header.hdrMessageId;
   const TBLOCK time = TBLOCK::BlockBeforeChar(rest, '.');
   if (time.len != 14) return false;

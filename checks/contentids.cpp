@@ -4,6 +4,7 @@
 #include <ctime>
 
 #include "checks/checks.h"
+#include "core/compare.h"
 #include "core/domainname.h"
 #include "core/enclosed.h"
 
@@ -33,8 +34,7 @@ Forgery besideMessageId(const TMIMEOLEID& cid, const TMIMEOLEID& id, TBLOCK prog
   const uint32_t later = id.fileTime.low - cid.fileTime.low;
   if (cid.fileTime.high == id.fileTime.high && later % step == 0 && later / step <= 9) return kShortlyBefore;
   const uint32_t own = cid.address.getValue();
-  if (!cid.address.isPrivate && own != id.address.getValue() &&
-      !TBLOCK::BlockContainsStr(program, "MimeOLE V6.00."))
+  if (!cid.address.isPrivate && own != id.address.getValue() && !syntax::contains(program, "MimeOLE V6.00."))
     return kOtherAddress;
   if (!address) address = own;
   return address == own ? kNone : kManyAddresses;
@@ -68,10 +68,10 @@ Forgery forgeryOf(const TQXMSG& message, TBLOCK text, uint32_t& address) {
       if (const Forgery found = besideMessageId(cid, id, message.header.hdrMimeOle, address)) return found;
     if (boundary.found && isOfOtherHour(cid.fileTime, boundary.stamp, date.zone)) return kOtherHour;
     if (id.isMimeOle && boundary.found && ticks(boundary.stamp) % second == ticks(cid.fileTime) % second &&
-        !TBLOCK::EqualFolded(DomainOf(messageId), DomainOf(text)))
+        !syntax::equal(DomainOf(messageId), DomainOf(text)))
       return kCopied;
   }
-  return TBLOCK::EqualFolded(text, messageId) ? kCopied : kNone;
+  return syntax::equal(text, messageId) ? kCopied : kNone;
 }
 
 }  // namespace

@@ -18,10 +18,10 @@ bool isUsableIp(TBLOCK text) {
 // What stands between "from" and the first "by" of a Received value.
 TBLOCK clientOf(TBLOCK value) {
   constexpr std::string_view from = "from", by = "by";
-  const int64_t end = TBLOCK::FindFolded(value, toBlock(by));
+  const int64_t end = syntax::find(value, by);
   if (end < 0) return {};
   value = value.first(static_cast<uint32_t>(end));
-  const int64_t start = TBLOCK::FindFolded(value, toBlock(from));
+  const int64_t start = syntax::find(value, from);
   return start < 0 ? TBLOCK{} : value.from(static_cast<uint32_t>(start + from.size())).trimmed();
 }
 
@@ -41,12 +41,12 @@ int oddities(const TQXMSG& message, TBLOCK relay) {
   const bool expected[] = {
       message.readHeaderField("x-sender", sender),
       message.readHeaderField("x-originating-email", email),
-      TBLOCK::EqualFolded(email, toBlock("[" + STR(sender) + "]")),
+      syntax::equal(email, toBlock("[" + STR(sender) + "]")),
       message.readHeaderField("x-originating-ip", ip),
       isUsableIp(ip),
       message.readHeaderField("x-originalarrivaltime", arrival),
       isArrivalTime(arrival, message.pool),
-      next && TBLOCK::IsBlockPrefixedByStr(next->source, "from mail pickup service by"),
+      next && syntax::beginsWith(next->source, "from mail pickup service by"),
       isUsableIp(clientOf(relay)),
   };
   return static_cast<int>(std::ranges::count(expected, false));
@@ -58,17 +58,16 @@ int davOddities(const TQXMSG& message, TBLOCK relay) {
   REGEXDETAILS found;
   if (REGEX(REGEXPOOL::_HOTMAIL_TYPE_2, message.pool).matchWithDetails(relay, found))
     server = found.get(1, relay);
-  const bool otherServer =
-      TBLOCK::IsBlockPrefixedByStr(id, "BAY") && !TBLOCK::EqualFolded(id.first(server.len), server);
-  return !EndsWith(relay, "+0000") + server.empty() + otherServer;
+  const bool otherServer = syntax::beginsWith(id, "BAY") && !syntax::equal(id.first(server.len), server);
+  return !syntax::endsWith(relay, "+0000") + server.empty() + otherServer;
 }
 
 // "by by22fd.bay22.hotmail.msn.com": the cluster stands in both names, and in the id, "BAY22-F...".
 int httpOddities(const TQXMSG& message, TBLOCK relay) {
   constexpr std::string_view by = "by by", bay = ".bay";
-  const TBLOCK server = relay.from(static_cast<uint32_t>(TBLOCK::FindFolded(relay, toBlock(by)) + by.size()));
-  const int64_t domain = TBLOCK::FindFolded(server, toBlock(bay));
-  const int noZone = !TBLOCK::BlockContainsStr(relay, "GMT");
+  const TBLOCK server = relay.from(static_cast<uint32_t>(syntax::find(relay, by) + by.size()));
+  const int64_t domain = syntax::find(server, bay);
+  const int noZone = !syntax::contains(relay, "GMT");
   if (domain < 0) return noZone + 1;
 
   const int32_t cluster = TBLOCK::BlockToInt(server);
@@ -87,9 +86,9 @@ int httpOddities(const TQXMSG& message, TBLOCK relay) {
 bool isForgedHotmail(const TQXMSG& message) {
   if (!message.relays.rcvd) return false;
   const TBLOCK relay = message.relays.rcvd->source;
-  if (TBLOCK::BlockContainsStr(relay, "with DAV;"))
+  if (syntax::contains(relay, "with DAV;"))
     return oddities(message, relay) + davOddities(message, relay) >= 2;
-  return TBLOCK::BlockContainsStr(relay, "with HTTP") &&
+  return syntax::contains(relay, "with HTTP") &&
          !BlockMatchRegex(relay, REGEXPOOL::_HOTMAIL_WITH_HTTP, message.pool) &&
          oddities(message, relay) + httpOddities(message, relay) >= 2;
 }

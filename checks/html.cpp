@@ -51,9 +51,9 @@ void checkHtmlContext(const TQXMSG& message, Evidence& evidence) {
 
   if (const TBLOCK image = html.anchorImage; !image.empty()) {
     constexpr const char* label = "Unsubscribe image";
-    if (EndsWith(image, "/re.gif")) evidence.add(50, label);
+    if (syntax::endsWith(image, "/re.gif")) evidence.add(50, label);
     for (const char* name : {"/remove.", "/nothanks.", "/nomore.", "/dontmailme."})
-      if (TBLOCK::FindFolded(image, toBlock(name)) >= 0) evidence.add(50, label);
+      if (syntax::contains(image, name)) evidence.add(50, label);
   }
   constexpr int32_t usualStyle = 10;
   if (html.styleValue > usualStyle) evidence.add(std::min(html.styleValue, 200), "Style anomaly");

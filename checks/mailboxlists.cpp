@@ -7,6 +7,7 @@
 
 #include "checks/checks.h"
 #include "core/charset.h"
+#include "core/compare.h"
 #include "core/domainname.h"
 
 const char* mailboxFolder = "/etc/fenmor/Mail";
@@ -23,9 +24,7 @@ bool isListed(TBLOCK sender, const STR& domain, const STR& local, const char* fi
   if (sender.empty()) return false;
   STRVECT list;
   readClientListFile(list, domain.c_str(), local.c_str(), file);
-  return std::ranges::any_of(list, [=](const STR& entry) {
-    return TBLOCK::EqualFolded(entry.block(), sender, TBLOCK::UpperToLower);
-  });
+  return std::ranges::any_of(list, [=](const STR& entry) { return syntax::equal(entry.block(), sender); });
 }
 
 }  // namespace

@@ -8,11 +8,11 @@
 // "list-bounces@host" fits "A list <list.host>".
 bool IsListBounceAddress(TBLOCK address, TBLOCK listId) {
   TBLOCK name = TBLOCK::BlockBeforeChar(address, '@');
-  if (const int64_t end = TBLOCK::FindFolded(name, toBlock("-bounces")); end >= 0)
+  if (const int64_t end = syntax::find(name, "-bounces"); end >= 0)
     name = name.first(static_cast<uint32_t>(end));
   STR domainEnd(address);
   domainEnd += '>';
-  return TBLOCK::FindFolded(listId, name) >= 0 && EndsWith(listId, domainEnd);
+  return syntax::contains(listId, name) && syntax::endsWith(listId, domainEnd);
 }
 
 bool checkMailingList(const TQXMSG& message) {

@@ -19,10 +19,10 @@ bool beginsWith(TBLOCK text, TBLOCK start) {
 // "12ab34joe@b.example" to Joe, from himself.
 bool endsWithRecipient(const TQXMSG& message) {
   const TBLOCK address = message.mailboxes.firstRecipient.address, id = message.header.hdrMessageId;
-  if (address.empty() || !TBLOCK::EqualFolded(message.mailboxes.fromMailbox.address, address) ||
-      !EndsWith(id, address.view()))
+  if (address.empty() || !syntax::equal(message.mailboxes.fromMailbox.address, address) ||
+      !syntax::endsWith(id, address.view()))
     return false;
-  const TBLOCK before = id.first(static_cast<uint32_t>(TBLOCK::FindFolded(id, address)));
+  const TBLOCK before = id.first(static_cast<uint32_t>(syntax::find(id, address)));
   return !before.empty() && before.all(bitAlpha | bitDigit);
 }
 
@@ -31,10 +31,10 @@ bool isAppleIdOfRecipient(const TQXMSG& message) {
   const TBLOCK from = message.mailboxes.fromMailbox.host, to = message.mailboxes.firstRecipient.host;
   const TBLOCK id = message.header.hdrMessageId;
   REGEXDETAILS found;
-  return TBLOCK::IsBlockPrefixedByStr(message.header.hdrMailer, "Apple Mail") && !from.empty() &&
-         !to.empty() && !TBLOCK::EqualFolded(from, to) &&
+  return syntax::beginsWith(message.header.hdrMailer, "Apple Mail") && !from.empty() && !to.empty() &&
+         !syntax::equal(from, to) &&
          REGEX(REGEXPOOL::_APPLE_MAIL_MSG_ID, message.pool).matchWithDetails(id, found) &&
-         TBLOCK::EqualFolded(found.get(1, id), to);
+         syntax::equal(found.get(1, id), to);
 }
 
 // An Outlook id whose host is the sender's first name, through a relay of certain forms.
@@ -49,10 +49,10 @@ bool hasNameAsHost(const TQXMSG& message) {
   if (!message.relays.rcvd || !REGEX(REGEXPOOL::_SMI2_MESSAGE_ID, message.pool).matchWithDetails(id, found))
     return false;
   const TBLOCK name = found.get(1, id);
-  return beginsWith(from.name, name) && TBLOCK::EqualFolded(UserOf(from.address), name) &&
-         (replyTo.empty() || !TBLOCK::EqualFolded(replyTo, message.header.hdrFrom)) &&
+  return beginsWith(from.name, name) && syntax::equal(UserOf(from.address), name) &&
+         (replyTo.empty() || !syntax::equal(replyTo, message.header.hdrFrom)) &&
          std::ranges::any_of(relays, [shape = message.relayShape(*message.relays.rcvd)](auto relay) {
-           return TBLOCK::EqualFolded(shape, toBlock(relay));
+           return syntax::equal(shape, toBlock(relay));
          });
 }
 
@@ -73,7 +73,7 @@ void checkUserAsHost(const TQXMSG& message, Evidence& evidence) {
   REGEXDETAILS inId, inFrom;
   if (!message.ids.inReplyToId.value.empty() ||
       !REGEX(REGEXPOOL::_SMI3_MESSAGE_ID, message.pool).matchWithDetails(id, inId) ||
-      !TBLOCK::EqualFolded(UserOf(message.mailboxes.fromMailbox.address), inId.get(2, id)) ||
+      !syntax::equal(UserOf(message.mailboxes.fromMailbox.address), inId.get(2, id)) ||
       !REGEX(REGEXPOOL::_SMI3_AUX_MESSAGE_ID, message.pool).matchWithDetails(from, inFrom))
     return;
   const auto isName = [&](TBLOCK name) { return message.dico->hashedFind("EmailNames", name) != nullptr; };

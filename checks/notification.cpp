@@ -1,17 +1,16 @@
 // Bounces, delivery reports and automatic answers: a score of their own tells them.
 #include "checks/checks.h"
+#include "core/compare.h"
 
 namespace {
 
 constexpr int32_t kSure = 100;  // the score that ends the search
 
-// Of the first line that fits: an address when it has an "@", else a displayed name.
+// Of the first line that fits.
 int32_t mailboxPoints(const TQXMSG& message, const TMAILBOX& mailbox) {
   const HSTUFF& dico = message.dico.index();
   for (const TQKLINE& line : dico.lines(dico.sectionByName("NOTIFICATION-FROM"))) {
-    const TBLOCK pattern = dico.lineText(line);
-    if (TBLOCK::BlockMatchBuf(pattern.find('@') < 0 ? mailbox.name : mailbox.address, pattern))
-      return line.score;
+    if (mailbox.fits(dico.lineText(line))) return line.score;
   }
   return 0;
 }
@@ -57,7 +56,7 @@ int32_t notificationPoints(const TQXMSG& message) {
   const TBLOCK from = mailboxes.fromMailbox.address, to = mailboxes.firstRecipient.address;
   int32_t points = 0;
   take(message.rules.first("NOTIFICATION-REGEX").line, points);
-  if (points < kSure && (from.empty() || !TBLOCK::EqualFolded(from, to)))
+  if (points < kSure && (from.empty() || !syntax::equal(from, to)))
     points += mailboxPoints(message, mailboxes.fromMailbox);
   const bool toSelf = message.shapes.adnRecip.find('F') != STR::npos;
   if (points < kSure && !toSelf)

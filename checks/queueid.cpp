@@ -87,12 +87,12 @@ Answer sendmail(const Relay& relay, std::string& servers) {
 bool beginsWithTime(TBLOCK id, int64_t time, int base) {
   std::string digits;
   for (time /= base * base * base; time > 0; time /= base) digits.insert(0, 1, kDigits[time % base]);
-  return !digits.empty() && TBLOCK::IsBlockPrefixedByStr(id, digits.c_str());
+  return !digits.empty() && syntax::beginsWith(id, digits.c_str());
 }
 
 Answer exim(const Relay& relay, std::string& servers) {
   const TBLOCK with = relay.record.withPart;
-  if (!TBLOCK::BlockContainsStr(with, "(Exim") && !relay.idFits(REGEXPOOL::_ID_EXIM)) return {};
+  if (!syntax::contains(with, "(Exim") && !relay.idFits(REGEXPOOL::_ID_EXIM)) return {};
   servers += "Exim";
   const int64_t time = relay.time();
   for (const int64_t start : {time - kLongestArrival, time + kClockError})
@@ -102,7 +102,7 @@ Answer exim(const Relay& relay, std::string& servers) {
 
 Answer netscape(const Relay& relay, std::string& servers) {
   constexpr std::string_view name = "(Netscape Messaging Server ";
-  const int64_t at = TBLOCK::FindFolded(relay.record.byPart, toBlock(name));
+  const int64_t at = syntax::find(relay.record.byPart, name);
   if (at < 0) return {};
   servers += "Netscape";
   TBLOCK rest = relay.record.byPart.from(static_cast<uint32_t>(at + name.size())).trimmed();
@@ -110,10 +110,10 @@ Answer netscape(const Relay& relay, std::string& servers) {
   version = TBLOCK::BlockBeforeChar(version, ' ');
   if (!relay.fits(version, REGEXPOOL::_NMS_VERSION)) return {};
 
-  if (isAnyOf(version, {"4.0b2"})) return false;
-  if (isAnyOf(version, {"3.0", "3.01", "3.5", "3.52", "3.54", "3.6", "3.61", "3.62"}))
+  if (syntax::isAnyOf(version, {"4.0b2"})) return false;
+  if (syntax::isAnyOf(version, {"3.0", "3.01", "3.5", "3.52", "3.54", "3.6", "3.61", "3.62"}))
     return !relay.idFits(REGEXPOOL::_NMS_3XX);
-  if (!isAnyOf(version, {"4.0", "4.05", "4.1", "4.15"})) return true;
+  if (!syntax::isAnyOf(version, {"4.0", "4.05", "4.1", "4.15"})) return true;
   if (!relay.idFits(REGEXPOOL::_NMS_4XX)) return false;
   const int64_t stamp = numberOf(relay.id.first(6), 36) / 1000, time = relay.time();
   return stamp < (time - kLongestArrival) / 1000 || stamp > (time + kClockError) / 1000;
@@ -121,7 +121,7 @@ Answer netscape(const Relay& relay, std::string& servers) {
 
 Answer sunJava(const Relay& relay, std::string& servers) {
   constexpr int64_t day = 86400;
-  if (!TBLOCK::BlockContainsStr(relay.record.byPart, "(Sun Java System Messaging Server 6")) return {};
+  if (!syntax::contains(relay.record.byPart, "(Sun Java System Messaging Server 6")) return {};
   servers += "Sun Java";
   TBLOCK rest = relay.record.idPart;
   TBLOCK token = Unenclosed(nextWord(rest, bitWhiteSpace | bitParenthesis), '<', '>');
@@ -148,8 +148,8 @@ Answer gmail(const Relay& relay, std::string& servers) {
 
 // Servers that write ids of Exim's form, but with no time.
 bool isLikeExim(const Relay& relay) {
-  return TBLOCK::BlockContainsStr(relay.record.withPart, "(Gmexim") ||
-         TBLOCK::BlockCompareStr(relay.id, "1AlnuQ-0007hv-00") || relay.message.rules.hold("No-ForgedExim");
+  return syntax::contains(relay.record.withPart, "(Gmexim") || syntax::isSame(relay.id, "1AlnuQ-0007hv-00") ||
+         relay.message.rules.hold("No-ForgedExim");
 }
 
 }  // namespace

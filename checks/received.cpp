@@ -36,16 +36,16 @@ constexpr std::string_view kMadeUpRelays[] = {
 // Two relays that took the message from the same client.
 bool isMadeUp(const TQXMSG& message) {
   const BLOCKRECEIVED *rcvd = message.relays.rcvd, *labo = message.relays.labo;
-  return rcvd && labo && isSame(rcvd->fromIp, labo->fromIp) &&
-         !TBLOCK::BlockCompareStr(rcvd->fromIp, "127.0.0.1") &&
+  return rcvd && labo && syntax::isSame(rcvd->fromIp, labo->fromIp) &&
+         !syntax::isSame(rcvd->fromIp, "127.0.0.1") &&
          std::ranges::count(kMadeUpRelays, message.relayShape(*rcvd).view()) &&
          !message.rules.hold("No-ForgedRcvdLabo");
 }
 
 // Microsoft's server would have named its client, and no recipient.
 bool isOddMicrosoftRelay(const BLOCKRECEIVED& record) {
-  return TBLOCK::BlockContainsStr(record.withPart, "Microsoft SMTPSVC(") &&
-         (!record.forPart.empty() || TBLOCK::IsBlockPrefixedByStr(record.fromPart, "unknown ("));
+  return syntax::contains(record.withPart, "Microsoft SMTPSVC(") &&
+         (!record.forPart.empty() || syntax::beginsWith(record.fromPart, "unknown ("));
 }
 
 }  // namespace

@@ -1,5 +1,6 @@
 // Message-IDs in which the recipient's address is hidden, so that a bounce tells who got the message.
 #include "checks/messageid.h"
+#include "core/compare.h"
 #include "core/domainname.h"
 
 namespace {
@@ -18,7 +19,7 @@ bool holdsShifted(TBLOCK id, TBLOCK address) {
   const uint8_t offset = hexByte(digits);
   for (uint32_t i = 0; i < address.len; ++i) {
     const auto c = static_cast<uint8_t>(hexByte(digits.from(2 + 2 * i)) - offset);
-    if (TBLOCK::LowerConvTable[c] != TBLOCK::LowerConvTable[address[i]]) return false;
+    if (syntax::fold[c] != syntax::fold[address[i]]) return false;
   }
   return true;
 }
@@ -33,7 +34,7 @@ bool holdsEncoded(TBLOCK id, TBLOCK address) {
              length = static_cast<int>(address.len);
   return TBLOCK::BlockUnbase64Bytes(id, once, onceLength) &&
          TBLOCK::BlockUnbase64Bytes({encodedLength(address.len), once}, twice, length) &&
-         TBLOCK::EqualFolded({address.len, twice}, address);
+         syntax::equal({address.len, twice}, address);
 }
 
 }  // namespace

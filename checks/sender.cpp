@@ -54,7 +54,7 @@ void checkFrom(const TQXMSG& message, Evidence& evidence) {
 // A made-up sender whom the text doesn't name.
 void checkMailSpring(const TQXMSG& message, Evidence& evidence) {
   const TMAILBOX& from = message.mailboxes.fromMailbox;
-  if (CheckForgedMailBox(from) > 0 && TBLOCK::FindFolded(message.msg.getHtmlBlock(), from.address) < 0 &&
-      TBLOCK::FindFolded(message.msg.getTextBlock(), from.address) < 0)
+  if (CheckForgedMailBox(from) > 0 && !syntax::contains(message.msg.getHtmlBlock(), from.address) &&
+      !syntax::contains(message.msg.getTextBlock(), from.address))
     evidence.add(30, "Mail Spring");
 }

@@ -3,6 +3,7 @@
 
 #include "checks/checks.h"
 #include "checks/scoring.h"
+#include "core/asciirun.h"
 
 namespace {
 
@@ -42,10 +43,13 @@ void checkEmails(const TQXMSG& message, Evidence& evidence, bool isWhite) {
     evidence.add(line->score, label);
   };
   const std::string name = lists.name;
+  const auto find = [&](const SectionName& section, TBLOCK address) {
+    return isAscii(address) ? dico.hashedFind(section, address) : nullptr;  // accents make another one
+  };
   checkRuleSection(message, evidence, lists.rules, false);
   score(dico.hashedFindFromBlockList(lists.addresses, emails, emails.count(), false), "RTA");
   score(dico.hashedFindFromBlockList(lists.domains, emails, emails.count(), true),
         name + " email domain:", true);
-  score(dico.hashedFind(lists.replyTo, mailboxes.replyToMailbox.address), name + " ReplyTo:", true);
-  score(dico.hashedFind(lists.alias, mailboxes.fromMailbox.address), name + " Alias");
+  score(find(lists.replyTo, mailboxes.replyToMailbox.address), name + " ReplyTo:", true);
+  score(find(lists.alias, mailboxes.fromMailbox.address), name + " Alias");
 }

@@ -29,6 +29,15 @@ TEST(SenderLists, KnowAddressesAndDomains) {
     }
 }
 
+TEST(SenderLists, AccentsMakeAnotherAddress) {
+  const auto check = [](const TQXMSG& message, Evidence& evidence) { checkEmails(message, evidence, true); };
+  const char* lists =
+      "[$whiteEmailAddr]\n<-9>jo@bar.com\n[$whiteEmailDomain]\n<-9>bar.com\n[$whiteReplyTo]\n<-9>jo@bar."
+      "com\n";
+  EXPECT_NE(causesOf(check, "From: jo@bar.com\r\nReply-To: jo@bar.com\r\n\r\n", lists), "");
+  EXPECT_EQ(causesOf(check, "From: jo@b\xE4r.com\r\nReply-To: jo@b\xE4r.com\r\n\r\n", lists), "");
+}
+
 TEST(SenderLists, RecipientsKnownByNameAreWhite) {
   const struct {
     const char* to;

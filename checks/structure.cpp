@@ -1,12 +1,12 @@
 // Messages whose MIME structure no mail program makes.
 #include "checks/checks.h"
+#include "core/compare.h"
 
 void checkMsgStructure(const TQXMSG& message, Evidence& evidence) {
   if (message.scan.headerOnly) return;
   const BLOCKMSG& msg = message.msg;
   if (message.body.emptyBody) evidence.add(50, "Empty body");
-  if (msg.parts.size() == 1 && !msg.body.empty() &&
-      TBLOCK::BlockCompareStr(msg.mimeType, "multipart/alternative"))
+  if (msg.parts.size() == 1 && !msg.body.empty() && syntax::isSame(msg.mimeType, "multipart/alternative"))
     evidence.add(51, "Only one part");
   if (msg.flags & (pfLongLastPart | pfOddStructure)) evidence.add(30, "Multipart error");
 }

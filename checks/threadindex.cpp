@@ -6,11 +6,11 @@ void checkThreadIndex(const TQXMSG& message, Evidence& evidence) {
   const HeaderFacts& header = message.header;
   const TMIMEOLEID& answered = message.ids.inReplyToId;
   const TBLOCK firstLine = message.body.firstLine.block();
-  if (!message.ids.threadIndex.forged || header.hdrMimeOle.empty() || EndsWith(header.hdrMimeOle, "16545") ||
-      TBLOCK::IsBlockPrefixedByStr(header.hdrUserAgent, "Microsoft-Entourage"))
+  if (!message.ids.threadIndex.forged || header.hdrMimeOle.empty() ||
+      syntax::endsWith(header.hdrMimeOle, "16545") ||
+      syntax::beginsWith(header.hdrUserAgent, "Microsoft-Entourage"))
     return;
-  const bool isAnswer = firstLine.empty() ||
-                        TBLOCK::BlockCompareStr(firstLine, "-----Original Message-----") ||
+  const bool isAnswer = firstLine.empty() || syntax::isSame(firstLine, "-----Original Message-----") ||
                         (!answered.value.empty() && !answered.flags);
   if (!isAnswer) evidence.add(20, "Forged thid");
 }

@@ -30,7 +30,7 @@ class Mark {
     const TBLOCK literal = text_.block().from(literalStart_).first(literalLength_);
     uint32_t place = 0;
     for (int i = 0; i < kTries; ++i, ++place) {
-      const int64_t found = TBLOCK::FindFolded(link.from(place), literal);
+      const int64_t found = syntax::find(link.from(place), literal);
       if (found < 0) return false;
       place += static_cast<uint32_t>(found);
       if (place >= literalStart_ && fits(link.from(place - literalStart_))) return true;
@@ -41,10 +41,10 @@ class Mark {
  private:
   bool fits(TBLOCK link) const {
     return link.len >= text_.size() &&
-           std::ranges::equal(
-               text_.block(), link.first(static_cast<uint32_t>(text_.size())), [](uint8_t wanted, uint8_t c) {
-                 return wanted == '~' || TBLOCK::LowerConvTable[wanted] == TBLOCK::LowerConvTable[c];
-               });
+           std::ranges::equal(text_.block(), link.first(static_cast<uint32_t>(text_.size())),
+                              [](uint8_t wanted, uint8_t c) {
+                                return wanted == '~' || syntax::fold[wanted] == syntax::fold[c];
+                              });
   }
 
   STR text_;
@@ -83,10 +83,6 @@ TBLOCK fileOf(const TBLOCKURL& url) {
   return url.path.empty() ? TBLOCK{} : url.file;
 }
 
-bool has(TBLOCK text, TBLOCK part) {
-  return TBLOCK::FindFolded(text, part) >= 0;
-}
-
 STR joined(TBLOCK first, const char* sign, TBLOCK second) {
   STR text(first);
   text += sign;
@@ -109,7 +105,8 @@ int32_t findInLinks(const TLINKVECT& links, TBLOCK address, TBLOCK id) {
     if (first.isIn(end)) return 2;
     if (second.isIn(end)) return 3;
     if (turned.isIn(url.url)) return 7;
-    if (mayHoldId && isSame(url.domain, id.from(kIdLength + 1)) && has(url.url, id.first(kIdLength)))
+    if (mayHoldId && syntax::isSame(url.domain, id.from(kIdLength + 1)) &&
+        syntax::contains(url.url, id.first(kIdLength)))
       return 8;
   }
   return 0;
@@ -150,8 +147,7 @@ bool checkUrlTracking(const TBLOCKURL& url, TBLOCK address) {
       if (value[i] == '_' && value[j + 1] == '.' && value.front() == address.front() + 1) return true;
     }
     if (isNumberInBase64(value)) return true;
-    if (value.len == address.len + 4 && TBLOCK::BlockCompareStr(name, "me") && isMixedWithNumber(value))
-      return true;
+    if (value.len == address.len + 4 && syntax::isSame(name, "me") && isMixedWithNumber(value)) return true;
   }
   return false;
 }
@@ -172,7 +168,8 @@ int32_t checkTracking(const TQXMSG& message) {
   for (const TIMGITEM& item : images) {
     TBLOCK file = fileOf(item.image);
     const TBLOCK name = TBLOCK::BlockBeforeChar(file, '.');
-    if (name.len >= kNameLength && has(idStart, name) && has(boundary, name)) return 4;
+    if (name.len >= kNameLength && syntax::contains(idStart, name) && syntax::contains(boundary, name))
+      return 4;
   }
 
   if (std::ranges::any_of(links, [=](const auto& link) { return checkUrlTracking(link.url, address); }) ||
@@ -183,7 +180,8 @@ int32_t checkTracking(const TQXMSG& message) {
     const STR dashed = joined(UserOf(address), "--", DomainOf(address)),
               &base64 = message.mailboxes.recipientBase64;
     if (!base64.empty() && std::ranges::any_of(links, [&](const TLINKITEM& link) {
-          return has(link.url.url, base64.block()) || has(link.url.url, dashed.block());
+          return syntax::contains(link.url.url, base64.block()) ||
+                 syntax::contains(link.url.url, dashed.block());
         }))
       return 6;
   }

@@ -21,17 +21,18 @@ bool isRisky(const HSTUFF& dico, TBLOCK extension) {
 
 // Whether a file is worth a look.
 bool checkAttPart(const HSTUFF& dico, const BLOCKPART& part) {
-  if (!isAnyOf(part.dispositionType, {"attachment", "inline"}) || part.fileName.empty()) return false;
+  if (!syntax::isAnyOf(part.dispositionType, {"attachment", "inline"}) || part.fileName.empty()) return false;
   if (part.fileKind == fkZip && !part.archiveListing.empty()) return true;
   const bool isPlainFile =
       part.contentType.empty() ||
-      isAnyOf(part.contentType, {"application/octet-stream", "application/x-zip-compressed",
-                                 "application/download", "application/mixed", "application/x-msdownload"});
+      syntax::isAnyOf(part.contentType,
+                      {"application/octet-stream", "application/x-zip-compressed", "application/download",
+                       "application/mixed", "application/x-msdownload"});
   return !isPlainFile || isRisky(dico, part.extension);
 }
 
 bool isTestFile(TBLOCK content) {
-  return TBLOCK::EqualFolded(content, toBlock(eicarText()));
+  return syntax::equal(content, toBlock(eicarText()));
 }
 
 bool holdsTestFile(TBLOCK archive) {
@@ -70,8 +71,8 @@ TBLOCK withoutNumbers(TBLOCK text) {
 // Viruses write to one person, or to several by one name, and know no more of them than their addresses.
 bool mayBeSentByVirus(const TQXMSG& message) {
   const std::string_view parts = message.attachments.adnParts;
-  if (!beginsWithAny(message.header.hdrContentType,
-                     {"multipart/mixed", "multipart/related; type=\"multipart/alternative"}) &&
+  if (!syntax::beginsWithAny(message.header.hdrContentType,
+                             {"multipart/mixed", "multipart/related; type=\"multipart/alternative"}) &&
       !parts.starts_with("rZ") && !parts.starts_with("aZ") && !parts.starts_with("u"))
     return false;
 

@@ -1,5 +1,6 @@
 #include "checks/virusscan.h"
 
+#include "core/compare.h"
 #include "toolkit/budget.h"
 
 namespace {
@@ -22,11 +23,11 @@ class SignatureScan {
     if (!msg.isMain(&part))
       if (const uint32_t found = match(part.body)) return found;
 
-    if (TBLOCK::BlockCompareStr(part.mimeType, "message/rfc822"))
+    if (syntax::isSame(part.mimeType, "message/rfc822"))
       if (const uint32_t found = scanInner(part.body, depth)) return found;
-    if (part.contentKind != pcNone && !TBLOCK::BlockCompareStr(part.mimeType, "text/plain")) return 0;
+    if (part.contentKind != pcNone && !syntax::isSame(part.mimeType, "text/plain")) return 0;
     // A message that was returned or forwarded as text.
-    const int64_t header = TBLOCK::FindFolded(part.body, toBlock("Received: "));
+    const int64_t header = syntax::find(part.body, "Received: ");
     return header < 0 ? 0 : scanInner(part.body.from(static_cast<uint32_t>(header)), depth);
   }
 

@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "core/asciirun.h"
+#include "core/compare.h"
 #include "core/direction.h"
 #include "core/doublebyte.h"
 #include "core/utf.h"
@@ -318,13 +319,13 @@ constexpr CharTable<uint64_t> kZoneUnits = zoneUnits();
 
 uint32_t GetCharsetInfo(TBLOCK name) {
   // Senders write "UTF8", "iso_8859-1" or "x-sjis" as well; "*" parts a language from it.
-  if (TBLOCK::IsBlockPrefixedByStr(name, "x-")) name.advance(2);
+  if (syntax::beginsWith(name, "x-")) name.advance(2);
   char plain[kLongestName];
   uint32_t n = 0;
   for (const uint8_t c : TBLOCK::BlockBeforeChar(name, '*')) {
     if (!(BitChars[c] & (bitAlpha | bitDigit))) continue;
     if (n == kLongestName) return 0;
-    plain[n++] = static_cast<char>(TBLOCK::LowerConvTable[c]);
+    plain[n++] = static_cast<char>(syntax::fold[c]);
   }
   const auto* const known = std::ranges::find(kCharsetNames, std::string_view(plain, n), &CharsetName::name);
   return known == std::end(kCharsetNames) ? 0 : uint32_t{known->family} << 16 | known->index;

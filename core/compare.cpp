@@ -20,20 +20,13 @@ bool isHexDigit(uint8_t c) {
   return BitChars[c] & bitHexa;
 }
 
-// How many of the first n bytes are equal under the fold.
-uint32_t commonFolded(const uint8_t* a, const uint8_t* b, uint32_t n) {
-  uint32_t i = 0;
-  while (i < n && fold[a[i]] == fold[b[i]]) ++i;
-  return i;
-}
-
 // Finds, without a table look-up, the bytes that may fold to a given byte: an ASCII byte c can only when
 // (c | ignored) == value, a byte from 0x80 up only when `high` is set.
 struct Probe {
   uint8_t ignored = 0, value = 0, high = 0;
 };
 
-constexpr std::array<Probe, 256> makeProbes() {
+constexpr std::array<Probe, 256> makeProbes(const CharTable<uint8_t>& fold) {
   std::array<Probe, 256> probes{};
   std::array<bool, 256> seen{};
   for (int c = 0; c < 128; ++c) {
@@ -45,32 +38,15 @@ constexpr std::array<Probe, 256> makeProbes() {
   for (int c = 128; c < 256; ++c) probes[fold[c]].high = 0x80;
   return probes;
 }
-constexpr std::array<Probe, 256> probes = makeProbes();
-
-// Knuth, Morris and Pratt: linear whatever the texts hold, but slower than the search by first and last byte.
-int64_t findFoldedLinear(TBLOCK b, TBLOCK needle, uint32_t start) {
-  std::vector<uint32_t> borders(needle.len);
-  for (uint32_t i = 1, k = 0; i < needle.len; ++i) {
-    while (k && fold[needle[i]] != fold[needle[k]]) k = borders[k - 1];
-    if (fold[needle[i]] == fold[needle[k]]) ++k;
-    borders[i] = k;
-  }
-  for (uint32_t i = start, k = 0; i < b.len; ++i) {
-    while (k && fold[b[i]] != fold[needle[k]]) k = borders[k - 1];
-    if (fold[b[i]] == fold[needle[k]]) ++k;
-    if (k == needle.len) return int64_t{i} + 1 - k;
-  }
-  return -1;
-}
 
 #ifdef __SSE2__
 // For 16 bytes from p, a bit for each that the probe lets through.
 class Probe16 {
  public:
-  explicit Probe16(uint8_t folded)
-      : ignored_(_mm_set1_epi8(static_cast<char>(probes[folded].ignored))),
-        value_(_mm_set1_epi8(static_cast<char>(probes[folded].value))),
-        high_(_mm_set1_epi8(static_cast<char>(probes[folded].high))) {}
+  explicit Probe16(Probe probe)
+      : ignored_(_mm_set1_epi8(static_cast<char>(probe.ignored))),
+        value_(_mm_set1_epi8(static_cast<char>(probe.value))),
+        high_(_mm_set1_epi8(static_cast<char>(probe.high))) {}
   __m128i operator()(const uint8_t* p) const {
     const __m128i bytes = _mm_loadu_si128(reinterpret_cast<const __m128i*>(p));
     return _mm_or_si128(_mm_cmpeq_epi8(_mm_or_si128(bytes, ignored_), value_), _mm_and_si128(bytes, high_));
@@ -80,6 +56,68 @@ class Probe16 {
   __m128i ignored_, value_, high_;
 };
 #endif
+
+// The search under one fold.
+template <const CharTable<uint8_t>& fold>
+class Search {
+ public:
+  static int64_t find(TBLOCK b, TBLOCK needle) {
+    if (b.empty() || needle.empty() || needle.len > b.len) return -1;
+    const uint32_t n = needle.len, starts = b.len - n + 1;
+    const uint8_t first = fold[needle.front()], last = fold[needle.back()];
+    uint64_t work = 0;
+    uint32_t i = 0;
+#ifdef __SSE2__
+    const Probe16 probeFirst(probes[first]), probeLast(probes[last]);
+    for (; starts - i >= 16; i += 16) {
+      auto hits = static_cast<uint32_t>(
+          _mm_movemask_epi8(_mm_and_si128(probeFirst(b.ptr + i), probeLast(b.ptr + i + n - 1))));
+      for (; hits; hits &= hits - 1) {
+        const uint32_t at = i + static_cast<uint32_t>(std::countr_zero(hits));
+        const uint32_t common = commonLength(b.ptr + at, needle.ptr, n);
+        if (common == n) return at;
+        work += common;
+      }
+      if (work > 4096 + uint64_t{i} * 4) return findLinear(b, needle, i);
+    }
+#endif
+    for (; i < starts; ++i) {
+      if (fold[b[i]] != first || fold[b[i + n - 1]] != last) continue;
+      const uint32_t common = commonLength(b.ptr + i, needle.ptr, n);
+      if (common == n) return i;
+      work += common;
+      if (work > 4096 + uint64_t{i} * 4) return findLinear(b, needle, i);
+    }
+    return -1;
+  }
+
+ private:
+  static constexpr std::array<Probe, 256> probes = makeProbes(fold);
+
+  // How many of the first n bytes are equal.
+  static uint32_t commonLength(const uint8_t* a, const uint8_t* b, uint32_t n) {
+    uint32_t i = 0;
+    while (i < n && fold[a[i]] == fold[b[i]]) ++i;
+    return i;
+  }
+
+  // Knuth, Morris and Pratt: linear whatever the texts hold, but slower than the search by first and last
+  // byte.
+  static int64_t findLinear(TBLOCK b, TBLOCK needle, uint32_t start) {
+    std::vector<uint32_t> borders(needle.len);
+    for (uint32_t i = 1, k = 0; i < needle.len; ++i) {
+      while (k && fold[needle[i]] != fold[needle[k]]) k = borders[k - 1];
+      if (fold[needle[i]] == fold[needle[k]]) ++k;
+      borders[i] = k;
+    }
+    for (uint32_t i = start, k = 0; i < b.len; ++i) {
+      while (k && fold[b[i]] != fold[needle[k]]) k = borders[k - 1];
+      if (fold[b[i]] == fold[needle[k]]) ++k;
+      if (k == needle.len) return int64_t{i} + 1 - k;
+    }
+    return -1;
+  }
+};
 
 // The letters of needle written at one distance from each other, filler bytes between. One filler may stand
 // in a letter's place; the letters from there on then follow one place later.
@@ -186,42 +224,33 @@ bool beginsWithLetters(TBLOCK text, TBLOCK pattern, const ByteSet& ignore) {
   }
 }
 
-struct ForPeople {
-  static bool equal(TBLOCK a, TBLOCK b) { return TBLOCK::EqualFolded(a, b); }
-  static bool contains(TBLOCK text, TBLOCK part) { return TBLOCK::FindFolded(text, part) >= 0; }
-};
-struct ForPrograms {
-  static bool equal(TBLOCK a, TBLOCK b) { return syntax::equal(a, b); }
-  static bool contains(TBLOCK text, TBLOCK part) { return syntax::contains(text, part.view()); }
-};
-
-template <class Letters>
+template <const CharTable<uint8_t>& letters>
 bool matchStars(TBLOCK text, TBLOCK pattern) {
   if (pattern.empty()) return false;
   if (pattern.len == 1 && pattern.front() == '*') return true;
   if (text.empty()) return false;
   const bool anyStart = pattern.front() == '*', anyEnd = pattern.back() == '*';
   const TBLOCK part{pattern.len - anyStart - anyEnd, pattern.ptr + anyStart};
-  if (anyStart && anyEnd) return Letters::contains(text, part);
+  if (anyStart && anyEnd) return Search<letters>::find(text, part) >= 0;
   if (part.len > text.len) return false;
-  if (anyStart) return Letters::equal(text.from(text.len - part.len), part);
-  return Letters::equal(anyEnd ? text.first(part.len) : text, part);
+  if (anyStart) return TBLOCK::EqualFolded(text.from(text.len - part.len), part, letters);
+  return TBLOCK::EqualFolded(anyEnd ? text.first(part.len) : text, part, letters);
 }
 
-template <class Letters>
+template <const CharTable<uint8_t>& letters>
 bool matchOneStar(TBLOCK text, TBLOCK pattern) {
   text = text.trimmed();
   pattern = pattern.trimmed();
   if (pattern.equals(toBlock("*")) || pattern.equals(toBlock("**"))) return true;
   if (pattern.empty() || text.empty()) return pattern.empty() && text.empty();
   const int64_t star = pattern.find('*');
-  if (star < 0) return Letters::equal(text, pattern);
+  if (star < 0) return TBLOCK::EqualFolded(text, pattern, letters);
   const TBLOCK before = pattern.first(static_cast<uint32_t>(star));
   const TBLOCK after = pattern.from(before.len + 1);
   if (before.empty() && after.find('*') == int64_t{after.len} - 1)
-    return Letters::contains(text, after.first(after.len - 1));
-  return text.len >= before.len && text.len >= after.len && Letters::equal(text.first(before.len), before) &&
-         Letters::equal(text.from(text.len - after.len), after);
+    return Search<letters>::find(text, after.first(after.len - 1)) >= 0;
+  return text.len >= before.len && text.len >= after.len && TBLOCK::EqualFolded(text.first(before.len), before, letters) &&
+         TBLOCK::EqualFolded(text.from(text.len - after.len), after, letters);
 }
 
 }  // namespace
@@ -231,33 +260,7 @@ bool TBLOCK::EqualFoldedBytes(const uint8_t* a, const uint8_t* b, size_t n, cons
 }
 
 int64_t TBLOCK::FindFolded(TBLOCK b, TBLOCK needle) {
-  if (b.empty() || needle.empty() || needle.len > b.len) return -1;
-  const uint32_t n = needle.len, starts = b.len - n + 1;
-  const uint8_t first = fold[needle.front()], last = fold[needle.back()];
-  uint64_t work = 0;
-  uint32_t i = 0;
-#ifdef __SSE2__
-  const Probe16 probeFirst(first), probeLast(last);
-  for (; starts - i >= 16; i += 16) {
-    auto hits = static_cast<uint32_t>(
-        _mm_movemask_epi8(_mm_and_si128(probeFirst(b.ptr + i), probeLast(b.ptr + i + n - 1))));
-    for (; hits; hits &= hits - 1) {
-      const uint32_t at = i + static_cast<uint32_t>(std::countr_zero(hits));
-      const uint32_t common = commonFolded(b.ptr + at, needle.ptr, n);
-      if (common == n) return at;
-      work += common;
-    }
-    if (work > 4096 + uint64_t{i} * 4) return findFoldedLinear(b, needle, i);
-  }
-#endif
-  for (; i < starts; ++i) {
-    if (fold[b[i]] != first || fold[b[i + n - 1]] != last) continue;
-    const uint32_t common = commonFolded(b.ptr + i, needle.ptr, n);
-    if (common == n) return i;
-    work += common;
-    if (work > 4096 + uint64_t{i} * 4) return findFoldedLinear(b, needle, i);
-  }
-  return -1;
+  return Search<chartab::LowerConv>::find(b, needle);
 }
 
 bool TBLOCK::BlockContainsStr(TBLOCK b, const char* s) {
@@ -313,27 +316,21 @@ bool TBLOCK::BlockContainWithoutChars(TBLOCK text, TBLOCK pattern, TBLOCK ignore
 
 // The pattern's star stands at its start, its end or both, for any bytes there; elsewhere it is itself.
 bool TBLOCK::BlockMatchBuf(TBLOCK text, TBLOCK pattern) {
-  return matchStars<ForPeople>(text, pattern);
+  return matchStars<chartab::LowerConv>(text, pattern);
 }
 
 bool matchStarPattern(TBLOCK text, TBLOCK pattern) {
-  return matchOneStar<ForPeople>(text, pattern);
+  return matchOneStar<chartab::LowerConv>(text, pattern);
 }
 
-int64_t syntax::find(TBLOCK text, std::string_view needle) {
-  const auto n = static_cast<uint32_t>(needle.size());
-  for (uint32_t from = 0;; ++from) {
-    const int64_t found = TBLOCK::FindFolded(text.from(from), toBlock(needle));
-    if (found < 0) return -1;
-    from += static_cast<uint32_t>(found);
-    if (equal(text.from(from).first(n), toBlock(needle))) return from;
-  }
+int64_t syntax::find(TBLOCK text, TBLOCK needle) {
+  return Search<syntax::fold>::find(text, needle);
 }
 
 bool syntax::matchBuf(TBLOCK text, TBLOCK pattern) {
-  return matchStars<ForPrograms>(text, pattern);
+  return matchStars<syntax::fold>(text, pattern);
 }
 
 bool syntax::matchStarPattern(TBLOCK text, TBLOCK pattern) {
-  return matchOneStar<ForPrograms>(text, pattern);
+  return matchOneStar<syntax::fold>(text, pattern);
 }

@@ -67,10 +67,16 @@ inline bool endsWith(TBLOCK text, std::string_view end) {
   const auto n = static_cast<uint32_t>(end.size());
   return text.len >= n && equal(text.from(text.len - n), toBlock(end));
 }
-// Index of the first place where a short needle stands, or -1.
-int64_t find(TBLOCK text, std::string_view needle);
-inline bool contains(TBLOCK text, std::string_view needle) {
-  return find(text, needle) >= 0;
+// As TBLOCK::FindFolded.
+int64_t find(TBLOCK text, TBLOCK needle);
+inline int64_t find(TBLOCK text, std::string_view needle) {
+  return find(text, toBlock(needle));
+}
+inline bool contains(TBLOCK text, TBLOCK part) {
+  return find(text, part) >= 0;
+}
+inline bool contains(TBLOCK text, std::string_view part) {
+  return find(text, toBlock(part)) >= 0;
 }
 
 template <class List = std::initializer_list<std::string_view>>

@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "core/compare.h"
 #include "core/rawtext.h"
 #include "core/runs.h"
 #include "core/tblock.h"
@@ -72,7 +73,7 @@ TBLOCK TBLOCK::GetBlockHeader(TBLOCK msg, int& count) {
   while (!lines.rest().empty()) {
     const TBLOCK line = lines.next();
     if (line.empty()) break;
-    if (line.view().starts_with("--") || IsBlockPrefixedByStr(line, "this is a multipart")) ++count;
+    if (line.view().starts_with("--") || syntax::beginsWith(line, "this is a multipart")) ++count;
   }
   return msg.first(msg.len - lines.rest().len);
 }

@@ -4,6 +4,7 @@
 #include <bitset>
 
 #include "core/byteset.h"
+#include "core/compare.h"
 #include "core/runs.h"
 #include "core/str.h"
 #include "core/tblockvect.h"
@@ -100,7 +101,7 @@ bool TBLOCK::BlockToken(TBLOCK& b, const char* name, uint8_t sep, bool* quoted) 
   TBLOCK t = b.leftTrimmed();
   if (t.empty() || !name) return false;
   const TBLOCK wanted = toBlock(name);
-  if (!EqualFolded(t.first(wanted.len), wanted)) return false;
+  if (!syntax::equal(t.first(wanted.len), wanted)) return false;
   t = t.from(wanted.len).leftTrimmed();
   if (t.empty() || t.front() != sep) return false;
   b = t.from(1).trimmed();

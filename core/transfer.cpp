@@ -4,12 +4,13 @@
 #include <string_view>
 
 #include "core/asciirun.h"
+#include "core/compare.h"
 #include "core/quotedprintable.h"
 
 namespace {
 
 bool isEncoding(TBLOCK name, const char* letter, const char* prefix) {
-  return TBLOCK::BlockCompareStr(name, letter) || TBLOCK::IsBlockPrefixedByStr(name, prefix);
+  return syntax::isSame(name, letter) || syntax::beginsWith(name, prefix);
 }
 
 // An encoded word: =?charset?letter?text?=
@@ -98,7 +99,7 @@ class WordDecoder {
   // `gap` is the text before the word.
   void add(TBLOCK gap, const EncodedWord& word) {
     const bool goesOn = out_.length() && gap.trimmed().empty();
-    if (!goesOn || !joinsWords(cs_) || !TBLOCK::EqualFolded(word.charset, cs_.name)) {
+    if (!goesOn || !joinsWords(cs_) || !syntax::equal(word.charset, cs_.name)) {
       convertWords(out_, unconverted_, cs_);
       if (!goesOn) beginRun(gap);
       unconverted_ = out_.length();

@@ -5,6 +5,7 @@
 #include <bit>
 #include <cstring>
 
+#include "core/asciirun.h"
 #include "core/lasting.h"
 #include "dictionary/domainwords.h"
 #include "dictionary/regexfields.h"
@@ -270,6 +271,7 @@ const TQKLINE* HSTUFF::hashedFindFromBlockList(const SectionName& section, const
   n = std::min(n, items.count());
   for (uint32_t i = 0; i < n; ++i) {
     TBLOCK item = items[i];
+    if (!isAscii(item)) continue;  // accents make another address
     if (domainOnly) item = toBlock(item.view().substr(item.view().rfind('@') + 1));  // all without an "@"
     if (const TQKLINE* line = hashedFind(found, item)) return line;
   }

@@ -106,7 +106,7 @@ class HSTUFF {
     return hashedFind(sectionByName(section), text);
   }
   const TQKLINE* hashedFindMD5Key(const SectionName& section, TBLOCK digest) const;
-  // The first of the first n items that is listed; with domainOnly what stands behind their last "@".
+  // The first of the first n addresses that is listed; with domainOnly what stands behind their last "@".
   const TQKLINE* hashedFindFromBlockList(const SectionName& section, const TBLOCKVECT& items, uint32_t n,
                                          bool domainOnly) const;
   const TQKLINE* findFirstHashed(const SectionName& section, const TBLOCKVECT& items) const;

@@ -65,8 +65,7 @@ TBLOCK PatternList::find(TBLOCK text) const {
   uint32_t first = UINT32_MAX;
   const auto search = [&](uint32_t row) {
     for (uint32_t number = rows_[row].last; number; number = before_[number - 1])
-      if (number < first && !(pairs_[number - 1] & missing) &&
-          TBLOCK::BlockMatchBuf(text, patterns_[number - 1]))
+      if (number < first && !(pairs_[number - 1] & missing) && matches_(text, patterns_[number - 1]))
         first = number;
   };
   search(0);

@@ -1,14 +1,18 @@
 // PatternList: a list of patterns with stars (see TBLOCK::BlockMatchBuf), made to be asked about thousands of
-// texts, however long it is.
+// texts, however long it is. Accents are ignored in texts for people alone.
 #pragma once
 
 #include <cstdint>
 #include <vector>
 
+#include "core/compare.h"
 #include "core/tblockvect.h"
 
 class PatternList {
  public:
+  explicit PatternList(bool forPeople = false)
+      : matches_(forPeople ? TBLOCK::BlockMatchBuf : syntax::matchBuf) {}
+
   void append(TBLOCK pattern);  // the bytes stay the caller's
   void empty();                 // clears it
   uint32_t count() const { return patterns_.count(); }
@@ -24,6 +28,7 @@ class PatternList {
     uint32_t last = 0, size = 0;
   };
 
+  bool (*matches_)(TBLOCK text, TBLOCK pattern);
   TBLOCKVECT patterns_;
   std::vector<uint64_t> pairs_;   // of each pattern's letters
   std::vector<uint32_t> before_;  // the number that stands before each in its row; 0: none

@@ -15,7 +15,7 @@ TEST(PatternList, FindsTheFirstThatFits) {
     int first;
   } cases[] = {{"abcd", 1},     {"AB", 1},      {"a", 4},       {"Xce", 2}, {"xbcdx", 3}, {"x", 0},
                {"a longer", 6}, {"Longest", 7}, {"so long", 8}, {"xx", 10}, {"", 10}};
-  PatternList list;
+  PatternList list(true);
   for (const int others : {0, 100, 70'000}) {  // before them
     list.empty();
     std::vector<std::string> texts;
@@ -28,6 +28,13 @@ TEST(PatternList, FindsTheFirstThatFits) {
   EXPECT_TRUE(list.find(toBlock("x")).empty());
   list.append(toBlock("y"));
   EXPECT_TRUE(list.find(toBlock("x")).empty());
+}
+
+TEST(PatternList, AddressesWithAccentsAreOthers) {
+  PatternList list;
+  list.append(toBlock("*@partner.example"));
+  EXPECT_FALSE(list.find(toBlock("jo@PARTNER.example")).empty());
+  EXPECT_TRUE(list.find(toBlock("jo@p\xE4rtner.example")).empty());
 }
 
 }  // namespace

@@ -1,5 +1,6 @@
 #include "dictionary/qxconfig.h"
 
+#include "core/compare.h"
 #include "dictionary/hostfile.h"
 
 namespace {
@@ -102,10 +103,10 @@ class Reader {
 
   bool readHeading(TBLOCK line) {
     heading_ = unknown;
-    if (TBLOCK::BlockCompareStr(line, "[common]")) heading_ = settings;
+    if (syntax::isSame(line, "[common]")) heading_ = settings;
     for (const Lists& lists : kLists)
       for (const char* colour : {"", "black", "white"})
-        if (TBLOCK::EqualFolded(line, toBlock('[' + std::string(colour) + lists.name + ']'))) {
+        if (syntax::equal(line, toBlock('[' + std::string(colour) + lists.name + ']'))) {
           heading_ = list;
           lists_ = &lists;
           isWhite_ = *colour == 'w';
@@ -132,16 +133,16 @@ class Reader {
   void readSetting(TBLOCK line) {
     TBLOCK value = line;
     const TBLOCK key = TBLOCK::BlockBeforeChar(value, '=', true);
-    if (TBLOCK::BlockCompareStr(key, "realtime")) {
-      if (TBLOCK::BlockCompareStr(value, "disable"))
+    if (syntax::isSame(key, "realtime")) {
+      if (syntax::isSame(value, "disable"))
         config_.realtime = false;
-      else if (!TBLOCK::BlockCompareStr(value, "enable"))
+      else if (!syntax::isSame(value, "enable"))
         report("realtime is enable or disable");
       return;
     }
     std::string known = "realtime";
     for (const auto& setting : kSettings) {
-      if (TBLOCK::BlockCompareStr(key, setting.key)) {
+      if (syntax::isSame(key, setting.key)) {
         (config_.*setting.value).clear();
         return TBLOCK::AppendBlockToStr(value, config_.*setting.value);
       }

@@ -30,8 +30,8 @@ class QxConfig {
 
   HASHFILE blackDomains, whiteDomains;    // case-blind
   HASHFILE blackPatterns, whitePatterns;  // exact
-  PatternList blackUrls, whiteUrls, blackFroms, whiteFroms, blackSubjects, whiteSubjects, blackHeaders,
-      whiteHeaders, blackIps, whiteIps;
+  PatternList blackUrls, whiteUrls, blackFroms, whiteFroms, blackHeaders, whiteHeaders, blackIps, whiteIps;
+  PatternList blackSubjects{true}, whiteSubjects{true};
   uint32_t lineCount = 0;
   STR profiles;  // joined by commas
   bool realtime = true;

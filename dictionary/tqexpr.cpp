@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/compare.h"
 #include "dictionary/regexfields.h"
 
 namespace {
@@ -70,7 +71,7 @@ TBLOCK TQEXPR::ParseRuleName(TBLOCK& line) {
 
 TQEXPR::Function TQEXPR::_FuncNo(TBLOCK name) {
   const auto found = std::ranges::find_if(
-      kFunctions, [&](const char* known) { return TBLOCK::EqualFolded(name, toBlock(known)); });
+      kFunctions, [&](const char* known) { return syntax::equal(name, toBlock(known)); });
   return found == std::end(kFunctions) ? fnNone : static_cast<Function>(found - kFunctions + 1);
 }
 
@@ -235,7 +236,7 @@ bool TQEXPR::findSection() {
   if (section && section->kind == kwRules) {
     field = 0;  // its rules are counted
     for (const TQKLINE& line : index->lines(section))
-      if (TBLOCK rule = index->lineText(line); TBLOCK::BlockMatchBuf(ParseRuleName(rule), value))
+      if (TBLOCK rule = index->lineText(line); syntax::matchBuf(ParseRuleName(rule), value))
         rules.push_back(&line);
     return op == countMatching || op == allMatch || invertCount();
   }

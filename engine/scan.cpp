@@ -8,6 +8,7 @@
 
 #include "checks/checks.h"
 #include "checks/verdict.h"
+#include "core/compare.h"
 #include "core/spamcause.h"
 #include "engine/context.h"
 #include "engine/debugcopy.h"
@@ -123,7 +124,7 @@ void writeHeader(const TQXMSG& message, TBLOCK original, const QXSCANPARAMS& in,
 // Appends the methods of the calendars in the message, whole lines only.
 void writeCalendarMethods(const TQXMSG& message, WBLOCK& text, uint32_t size) {
   for (const BLOCKPART* part : message.msg.parts) {
-    if (!TBLOCK::IsBlockPrefixedByStr(part->contentType, "text/calendar")) continue;
+    if (!syntax::beginsWith(part->contentType, "text/calendar")) continue;
     const TBLOCK method = HeaderParam(part->contentType, "method").firstWord();
     if (method.empty()) continue;
     const std::string line = "ical=" + std::string(method.view()) + "\r\n";

@@ -50,13 +50,14 @@ void describePdf(const BLOCKPART& part, TBLOCK document, const ShapeContext& con
 }  // namespace
 
 bool isOfficeExtension(TBLOCK extension) {
-  return beginsWithAny(extension, {"doc", "dot", "pot", "ppa", "pps", "ppt", "rtf", "xla", "xls", "xlt"}) ||
-         isAnyOf(extension, {"xml", "mht", "mhtml"});
+  return syntax::beginsWithAny(extension,
+                               {"doc", "dot", "pot", "ppa", "pps", "ppt", "rtf", "xla", "xls", "xlt"}) ||
+         syntax::isAnyOf(extension, {"xml", "mht", "mhtml"});
 }
 
 bool isOfficeFile(const BLOCKPART& part) {
-  return part.fileKind == fkOle ||
-         (part.fileKind == fkExe && (isOfficeExtension(part.extension) || isAnyOf(part.extension, {"pdf"})));
+  return part.fileKind == fkOle || (part.fileKind == fkExe && (isOfficeExtension(part.extension) ||
+                                                               syntax::isAnyOf(part.extension, {"pdf"})));
 }
 
 void getAdnFromAttach(BLOCKPART& part, const ShapeContext& context, STR& shape, STRVECT& uris,

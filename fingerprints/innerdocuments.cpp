@@ -35,8 +35,9 @@ void InnerDocuments::describeArchive(std::string_view data, int depth) {
   for (const ZipEntry* member : members) {
     constexpr uint64_t kCost = 4 << 10;  // of looking into one, however small
     const TBLOCK extension = extensionOf(toBlock(member->name));
-    const bool isArchive = isAnyOf(extension, {"zip"});
-    const bool isDocument = isOfficeExtension(extension) || (readsPdf && isAnyOf(extension, {"pdf"})) ||
+    const bool isArchive = syntax::isAnyOf(extension, {"zip"});
+    const bool isDocument = isOfficeExtension(extension) ||
+                            (readsPdf && syntax::isAnyOf(extension, {"pdf"})) ||
                             fileType(archive.startOf(*member)) == FileType::compound;
     if (!isArchive && !isDocument) continue;
     if (!budget.decoded.take(kCost)) return;

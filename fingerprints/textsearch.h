@@ -3,17 +3,12 @@
 
 #include <string_view>
 
-#include "core/ascii.h"
+#include "core/compare.h"
 #include "core/tblock.h"
 
 // Of ASCII letters only.
 inline bool containsNoCase(std::string_view data, std::string_view text) {
-  for (TBLOCK rest = toBlock(data);; rest.advance(1)) {
-    const int64_t place = TBLOCK::FindFolded(rest, toBlock(text));  // finds accents too
-    if (place < 0) return false;
-    rest.advance(static_cast<uint32_t>(place));
-    if (startsWithNoCase(rest.view(), text)) return true;
-  }
+  return syntax::contains(toBlock(data), text);
 }
 
 // Accents are ignored too.

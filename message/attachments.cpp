@@ -33,7 +33,7 @@ void addPadded(uint32_t value, STR& out) {
 // Whether an archive is named like a document.
 bool isOfficeArchive(const BLOCKPART& part) {
   return part.fileKind == fkZip && std::ranges::any_of(kOfficeArchives, [&](std::string_view end) {
-           return EndsWith(part.fileName, end);
+           return syntax::endsWith(part.fileName, end);
          });
 }
 

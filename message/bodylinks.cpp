@@ -26,7 +26,7 @@ void collectLinks(TQXMSG& message) {
     message.links.linksInUse->add(url, toBlock("HttpInSubject"), nullptr);
 
   for (uint32_t i = 0; i < message.links.linksInUse->count(); ++i) {
-    if (isAnyOf(message.links.linksInUse->get(i)->url.url, kVendorPages))
+    if (syntax::isAnyOf(message.links.linksInUse->get(i)->url.url, kVendorPages))
       message.links.linksInUse->markDeleted(i);
   }
   message.links.linksInUse->delMarked();
@@ -52,7 +52,7 @@ void listContacts(const TQXMSG& message, HostFacts& host, MailboxFacts& mailboxe
     in6_addr address;
     char text[INET6_ADDRSTRLEN];
     if (inet_pton(AF_INET6, STR(host.ip[i]).c_str(), &address) != 1 ||
-        !inet_ntop(AF_INET6, &address, text, sizeof text) || TBLOCK::BlockCompareStr(host.ip[i], text))
+        !inet_ntop(AF_INET6, &address, text, sizeof text) || syntax::isSame(host.ip[i], text))
       continue;
     host.ip.set(host.ipv6Texts.append(STR(text)).block(), i);
   }

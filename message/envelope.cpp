@@ -30,10 +30,10 @@ TBLOCK smtpAddress(TBLOCK path) {
 TBLOCK clientAddress(TBLOCK text) {
   TBLOCK address = IpAddress(text);
   constexpr std::string_view v4 = "ipv4";
-  if (address.empty() && TBLOCK::IsBlockPrefixedByStr(text, v4.data()))
+  if (address.empty() && syntax::beginsWith(text, v4.data()))
     address = IpAddress(text.from(v4.size()).trimmed());
   constexpr std::string_view mapped = "::ffff:";  // IPv4 in IPv6
-  return TBLOCK::IsBlockPrefixedByStr(address, mapped.data()) ? address.from(mapped.size()) : address;
+  return syntax::beginsWith(address, mapped.data()) ? address.from(mapped.size()) : address;
 }
 
 void addClientAddresses(TBLOCK list, TBLOCKVECT& out) {
@@ -52,7 +52,7 @@ constexpr const char* hostWords[] = {
     "qxgni=", "mode=", "maxmsgsize=", "ForceWhiteList", "autoprofile", "get-iCal-method"};
 
 bool isHostWord(TBLOCK word) {
-  return beginsWithAny(word.trimmed(), hostWords);
+  return syntax::beginsWithAny(word.trimmed(), hostWords);
 }
 
 // The host's parameters, a line each. When they name recipients but not their number, it is added.
@@ -63,9 +63,8 @@ void readParams(HostFacts& host) {
   for (TBLOCK rest = host.params.block(); !rest.empty();) {
     const TBLOCK line = TBLOCK::BlockNextLine(rest).trimmed();
     if (line.empty()) continue;
-    counted = counted || TBLOCK::IsBlockPrefixedByStr(line, countKey);
-    if (TBLOCK::IsBlockPrefixedByStr(line, "rcptto=") && !recipientCount++)
-      firstRecipientLine = host.param.count();
+    counted = counted || syntax::beginsWith(line, countKey);
+    if (syntax::beginsWith(line, "rcptto=") && !recipientCount++) firstRecipientLine = host.param.count();
     host.param.append(line);
   }
   if (counted || !recipientCount) return;
@@ -140,7 +139,7 @@ void defineRegexFieldsFromSpamCause(HostFacts& host, STR& hdr, int id, TBLOCK ca
   for (TBLOCK rest = causeText.leftTrimmed(); !rest.empty(); rest = rest.leftTrimmed()) {
     TBLOCK item = cut(rest, ';');
     bool found = false;
-    while (!found && !key.empty() && TBLOCK::EqualFolded(item.first(key.len), key)) {
+    while (!found && !key.empty() && syntax::equal(item.first(key.len), key)) {
       item.advance(key.len);
       found = !item.empty() && item.front() == '=';
     }
@@ -167,7 +166,7 @@ void buildParams(HostFacts& host, STR& hdr) {
     const TBLOCK prefix = toBlock(key);
     TBLOCKVECT values;
     for (const TBLOCK line : host.param)
-      if (TBLOCK::EqualFolded(line.first(prefix.len), prefix)) values.append(line.from(prefix.len).trimmed());
+      if (syntax::equal(line.first(prefix.len), prefix)) values.append(line.from(prefix.len).trimmed());
     if (values.count()) defineRegexFields(host, hdr, field, values, true);
   }
 }

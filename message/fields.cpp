@@ -1,6 +1,7 @@
 // The facts of a message by the numbers of their fields, as rules ask for them.
 #include <algorithm>
 
+#include "core/compare.h"
 #include "core/domainname.h"
 #include "core/runs.h"
 #include "dictionary/regexfields.h"
@@ -62,14 +63,14 @@ void plainLinks(const TQXMSG& message, TBLOCK, TBLOCKVECT& out) {
   constexpr std::string_view scheme = "http://";
   for (const TLINKITEM& link : *message.links.linksInUse) {
     if (link.url.protocol != upNone && link.url.protocol != upHttp) continue;
-    const bool named = TBLOCK::IsBlockPrefixedByStr(link.url.url, scheme.data());
+    const bool named = syntax::beginsWith(link.url.url, scheme.data());
     out.append(named ? link.url.url.from(scheme.size()) : link.url.url);
   }
 }
 
 // Header fields by name: of the message, or with a prefix of its parts.
 void headerFields(const TQXMSG& message, TBLOCK name, TBLOCKVECT& out) {
-  const auto begins = [name](const char* prefix) { return TBLOCK::IsBlockPrefixedByStr(name, prefix); };
+  const auto begins = [name](const char* prefix) { return syntax::beginsWith(name, prefix); };
   const BLOCKMSG& msg = message.msg;
   if (msg.textPart && begins("text-")) return msg.textPart->findHeaderValues(name.from(5), out);
   if (msg.htmlPart && begins("html-")) return msg.htmlPart->findHeaderValues(name.from(5), out);

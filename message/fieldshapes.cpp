@@ -55,7 +55,7 @@ void TQXMSG::getAdnFromBlock(int field, TBLOCK text, STR& out) const {
     case regexField("AdnFrom"):
       return GetEmailRegex(text, dico.index(), out);
     case regexField("AdnHtml"): {
-      const int64_t start = TBLOCK::FindFolded(text, toBlock("/BO"));
+      const int64_t start = syntax::find(text, "/BO");
       if (start > 0) text.advance(static_cast<uint32_t>(start));
       return dico->replaceRegexMacro("AdnHtmlMacros", text, out, "/", "");
     }
@@ -105,15 +105,15 @@ void buildRecipAdn(const TQXMSG& message, MailboxFacts& mailboxes, STR& adn) {
     if (holds) adn += letter;
   };
   const TBLOCK firstDomain = DomainOf(first.address);
-  const bool isSameAddress = isSame(replyTo.address, from.address);
+  const bool isSameAddress = syntax::isSame(replyTo.address, from.address);
   const bool isSameName = isSame(replyTo.name, from.name);
-  mark('F', isSame(from.address, first.address));
-  mark('D', recipients.count() > 1 && !isSame(DomainOf(from.address), firstDomain) &&
-                all([&](const TMAILBOX& box) { return isSame(DomainOf(box.address), firstDomain); }));
+  mark('F', syntax::isSame(from.address, first.address));
+  mark('D', recipients.count() > 1 && !syntax::isSame(DomainOf(from.address), firstDomain) &&
+                all([&](const TMAILBOX& box) { return syntax::isSame(DomainOf(box.address), firstDomain); }));
   mark('R', isSameName && !isSameAddress);
   mark('U', !replyTo.name.empty() && !from.name.empty() && !isSameName && isSameAddress);
   mark('E', mailboxes.recipFlags > 0);
   mark('S', std::any_of(recipients.begin() + (recipients.count() ? 1 : 0), recipients.end(),
                         [](const TMAILBOX& box) { return box.scheme > 0; }));
-  mark('I', all([&](const TMAILBOX& box) { return isSame(box.domain, from.domain); }));
+  mark('I', all([&](const TMAILBOX& box) { return syntax::isSame(box.domain, from.domain); }));
 }

@@ -1,4 +1,5 @@
 // Reads the fields of the message's own header by their names.
+#include "core/compare.h"
 #include "core/rawtext.h"
 #include "core/transfer.h"
 #include "message/tqxmsg.h"
@@ -8,7 +9,7 @@ namespace {
 // Whether a header line is the field of this name. The value of a line without a colon is none, not an empty
 // one.
 bool isField(TBLOCK line, TBLOCK name, TBLOCK& value) {
-  if (line.empty() || !TBLOCK::EqualFolded(line.first(name.len), name)) return false;
+  if (line.empty() || !syntax::equal(line.first(name.len), name)) return false;
   if (TBLOCK::BlockBeforeChar(line, ':').trimmed().len != name.len) return false;
   value = rightTrimmedRaw(line.leftTrimmed());
   if (value.unquoted().len != value.len) TBLOCK::BlockUnquote(value);

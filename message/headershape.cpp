@@ -2,6 +2,7 @@
 // "@" and letters for what its values look like.
 #include <algorithm>
 
+#include "core/compare.h"
 #include "message/stages.h"
 #include "shapes/patternletter.h"
 
@@ -26,7 +27,7 @@ void cutRelayLetters(STR& shape) {
   for (const auto& [letters, atStart, cut] : places) {
     if (shape.size() < letters.size()) continue;
     const size_t at = atStart ? 0 : shape.size() - letters.size();
-    if (!TBLOCK::EqualFolded(toBlock(std::string_view(shape).substr(at, letters.size())), toBlock(letters)))
+    if (!syntax::equal(toBlock(std::string_view(shape).substr(at, letters.size())), toBlock(letters)))
       continue;
     shape.erase(at, cut);
     return;
@@ -51,11 +52,11 @@ char TQXMSG::fieldLetter(TBLOCK name) const {
 
 void buildHeaderAdn(const TQXMSG& message, STR& out) {
   out.clear();
-  const bool isToNobody = TBLOCK::BlockContainsStr(message.header.hdrTo, "undisclosed-recipients");
+  const bool isToNobody = syntax::contains(message.header.hdrTo, "undisclosed-recipients");
   bool sent = false;  // whether a field of the sender's program was there
   for (TBLOCK line : message.msg.headerLines) {
     const TBLOCK name = TBLOCK::BlockBeforeChar(line, ':', true);
-    if (!line.ptr || name.empty() || TBLOCK::IsBlockPrefixedByStr(name, "x-spam")) continue;
+    if (!line.ptr || name.empty() || syntax::beginsWith(name, "x-spam")) continue;
     const char letter = message.fieldLetter(name);
     if (!letter || isOneOf(letter, ignored)) continue;
     if (letter == relayField) {

@@ -4,6 +4,7 @@
 #include <cstring>
 #include <new>
 
+#include "core/compare.h"
 #include "core/scanlimits.h"
 #include "message/stages.h"
 
@@ -53,12 +54,12 @@ int64_t bodyLimit(const TQXMSG& message) {
 }  // namespace
 
 bool TQXMSG::hasParam(const char* word) const {
-  return std::ranges::any_of(host.param, [&](TBLOCK p) { return TBLOCK::EqualFolded(p, toBlock(word)); });
+  return std::ranges::any_of(host.param, [&](TBLOCK p) { return syntax::equal(p, toBlock(word)); });
 }
 
 std::optional<TBLOCK> TQXMSG::paramValue(const char* key) const {
   for (const TBLOCK word : host.param)
-    if (TBLOCK::IsBlockPrefixedByStr(word, key)) return word.from(word.find('=') + 1).trimmed();
+    if (syntax::beginsWith(word, key)) return word.from(word.find('=') + 1).trimmed();
   return {};
 }
 

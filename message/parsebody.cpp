@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "content/wordstats.h"
+#include "core/compare.h"
 #include "dictionary/regexfields.h"
 #include "message/stages.h"
 
@@ -16,7 +17,7 @@ void TQXMSG::parseBody() {
   readBodyText(*this);
 
   links.anonymised =
-      std::ranges::any_of(host.profil, [](TBLOCK word) { return TBLOCK::BlockCompareStr(word, "ANOQXGNI"); });
+      std::ranges::any_of(host.profil, [](TBLOCK word) { return syntax::isSame(word, "ANOQXGNI"); });
   collectLinks(*this);
   readImages(*this, links, attachments.cid);
   listContacts(*this, host, mailboxes, body, links);

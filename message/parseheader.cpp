@@ -1,6 +1,7 @@
 // The header of a message, turned into facts stage by stage. No stage judges anything.
 #include <algorithm>
 
+#include "core/compare.h"
 #include "core/enclosed.h"
 #include "core/md5.h"
 #include "core/rawtext.h"
@@ -30,7 +31,7 @@ STR causeCode(const TBLOCKVECT& lines, uint32_t line, uint32_t start) {
     const TBLOCK prefix = name.first(name.len - 1);
     for (int32_t number = 2;; ++number) {
       TBLOCK value = lines[++line];
-      if (value.empty() || !TBLOCK::EqualFolded(value.first(prefix.len), prefix) ||
+      if (value.empty() || !syntax::equal(value.first(prefix.len), prefix) ||
           TBLOCK::BlockToInt(value.from(prefix.len)) != number)
         break;
       TBLOCK::BlockBeforeChar(value, ':');
@@ -45,7 +46,7 @@ STR causeCode(const TBLOCKVECT& lines, uint32_t line, uint32_t start) {
 // The profile that an earlier scan ran with, as its cause tells it. Control bytes would end up in ours.
 STR profileOf(TBLOCK causeText) {
   constexpr std::string_view label = "Profile: ";
-  const int64_t at = TBLOCK::FindFolded(causeText, toBlock(label));
+  const int64_t at = syntax::find(causeText, label);
   if (at < 0) return {};
   TBLOCK rest = causeText.from(static_cast<uint32_t>(at + label.size()));
   STR profile(TBLOCK::BlockBeforeChar(rest, ';'));
@@ -147,7 +148,7 @@ void noteHeaderLines(const TQXMSG& message, HeaderFacts& header, RelayFacts& rel
   const TQKSECTION* const listMarks = message.dico->sectionByName("HdrMailingList");
   int64_t points = 0;
   for (TBLOCK line : message.msg.headerLines) {
-    if (TBLOCK::IsBlockPrefixedByStr(line, name.data())) {
+    if (syntax::beginsWith(line, name.data())) {
       line = rightTrimmedRaw(line.from(name.size()).leftTrimmed()).unquoted();
       relays.receivedValues.append(line);
       ++relays.receivedCount;
@@ -179,7 +180,7 @@ void readEarlierCauses(const TQXMSG& message, HeaderFacts& header, HostFacts& ho
   } handedOn[] = {
       {regexField("Hdr"), "Hdr"}, {regexField("Param"), "Param"}, {regexField("ClusterSize"), "ClusterSize"}};
   for (uint32_t i = 0; i < message.msg.headerLines.count(); ++i) {
-    const int64_t start = TBLOCK::FindFolded(message.msg.headerLines[i], EncryptedOstrelHeader);
+    const int64_t start = syntax::find(message.msg.headerLines[i], EncryptedOstrelHeader);
     if (start < 0) continue;
     STR& text = header.headerSpamCause.append(STR());
     QMSpamCause::Uncrypt(causeCode(message.msg.headerLines, i, static_cast<uint32_t>(start)).block(), text);

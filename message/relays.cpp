@@ -1,6 +1,7 @@
 // The way of a message: its relays, their dates, and whether one of them gave it its Message-ID.
 #include <ctime>
 
+#include "core/compare.h"
 #include "core/domainname.h"
 #include "core/enclosed.h"
 #include "core/runs.h"
@@ -13,7 +14,7 @@ namespace {
 // The host behind the first "by" of a Received value. False when that is no word of its own.
 bool receivingHost(TBLOCK value, TBLOCK& host) {
   constexpr std::string_view by = "by ";
-  const int64_t at = TBLOCK::FindFolded(value, toBlock(by));
+  const int64_t at = syntax::find(value, by);
   if (at < 0) return false;
   const auto start = static_cast<uint32_t>(at);
   if (start && value[start - 1] != ' ' && value[start - 1] != ']' && value[start - 1] != ')') return false;
@@ -88,23 +89,23 @@ void parseDates(HeaderFacts& header, RelayFacts& relays) {
 bool checkIdFromMTA(const TQXMSG& message, TBLOCK& hdrMessageId) {
   if (hdrMessageId.empty()) return true;
   if (message.ids.messageIdValue.isMimeOle) return false;
-  if (const int64_t remark = TBLOCK::FindFolded(hdrMessageId, toBlock("(added by ")); remark >= 0) {
+  if (const int64_t remark = syntax::find(hdrMessageId, "(added by "); remark >= 0) {
     hdrMessageId = Unenclosed(hdrMessageId.first(static_cast<uint32_t>(remark)), '<', '>');
     return true;
   }
   const TBLOCK id = hdrMessageId.first(ScanLimits::messageId);
   for (const BLOCKRECEIVED& record : message.relays.received)
-    if (TBLOCK::FindFolded(id, record.idPart) >= 0) return true;
+    if (syntax::contains(id, record.idPart)) return true;
 
   const TBLOCK domain = DomainOf(hdrMessageId);
-  if (domain.find('.') < 0 || TBLOCK::EqualFolded(domain, DomainOf(message.mailboxes.fromMailbox.address)) ||
-      TBLOCK::EqualFolded(domain, DomainOf(message.mailboxes.replyToMailbox.address)))
+  if (domain.find('.') < 0 || syntax::equal(domain, DomainOf(message.mailboxes.fromMailbox.address)) ||
+      syntax::equal(domain, DomainOf(message.mailboxes.replyToMailbox.address)))
     return false;
   // Either may be the shorter one; a relay without a name fits every domain.
   const auto receivesFor = [=](const BLOCKRECEIVED& record) {
     TBLOCK relay;
     return receivingHost(record.source, relay) &&
-           TBLOCK::EqualFolded(relay.first(domain.len), domain.first(relay.len));
+           syntax::equal(relay.first(domain.len), domain.first(relay.len));
   };
   return std::ranges::any_of(message.relays.received, receivesFor);
 }

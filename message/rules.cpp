@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "core/compare.h"
 #include "core/scanlimits.h"
 #include "message/tqxmsg.h"
 
@@ -95,7 +96,7 @@ bool Rules::criterionHolds(const TQEXPR& criterion, char op, Evaluation& evaluat
 
   values.empty();
   const bool narrows = op == '&' && before && before->field == criterion.field &&
-                       TBLOCK::EqualFolded(before->variable, criterion.variable);
+                       syntax::equal(before->variable, criterion.variable);
   if (narrows)
     std::swap(values, matched);
   else

@@ -33,8 +33,8 @@ bool namesSender(TBLOCK text, const TMAILBOX& sender) {
 
 // Whether an id ends with the sender's address, and it isn't just the end of a longer one.
 bool endsWithAddress(TBLOCK id, TBLOCK address) {
-  if (address.empty() || !EndsWith(id, address.view())) return false;
-  const int64_t at = TBLOCK::FindFolded(id, address);
+  if (address.empty() || !syntax::endsWith(id, address.view())) return false;
+  const int64_t at = syntax::find(id, address);
   return at > 0 && id[static_cast<uint32_t>(at) - 1] != '.' && id[static_cast<uint32_t>(at) - 1] != '%';
 }
 
@@ -45,7 +45,7 @@ bool hasLocalTime(TBLOCK id, const BLOCKDATE& date) {
   tm clock;
   char text[15];
   return gmtime_r(&local, &clock) && std::strftime(text, sizeof text, "%Y%m%d%H%M%S", &clock) &&
-         TBLOCK::BlockContainsStr(id, text);
+         syntax::contains(id, text);
 }
 
 // The tags for a Message-ID whose time isn't that of the Date header.
@@ -91,25 +91,25 @@ char protocolLetter(uint32_t protocol) {
 
 // 'a' when nothing follows the domain of a link, 'b' for "/", 'c' for "/?"; 0 for anything else.
 char endLetter(const TBLOCKURL& url) {
-  const int64_t at = TBLOCK::FindFolded(url.url, url.domain);
+  const int64_t at = syntax::find(url.url, url.domain);
   const TBLOCK rest = at < 0 ? TBLOCK{} : url.url.from(static_cast<uint32_t>(at) + url.domain.len);
   if (rest.empty()) return 'a';
   if (rest.equals(toBlock("/"))) return 'b';
-  return TBLOCK::IsBlockPrefixedByStr(rest, "/?") ? 'c' : 0;
+  return syntax::beginsWith(rest, "/?") ? 'c' : 0;
 }
 
 // Whether all links lead to the sender's site, whatever its top-level domain.
 bool leadsToSender(const TLINKVECT& links, TBLOCK domain) {
   return !domain.empty() && links.count() &&
          std::ranges::all_of(links, [site = WithoutTld(domain)](const TLINKITEM& link) {
-           return link.url.protocol == upTel || TBLOCK::EqualFolded(WithoutTld(link.url.domain), site);
+           return link.url.protocol == upTel || syntax::equal(WithoutTld(link.url.domain), site);
          });
 }
 
 bool isImage(const BLOCKPART& part) {
   return part.contentKind == pcImage ||
          std::ranges::any_of(std::initializer_list<std::string_view>{".gif", ".jpg", ".jpeg", ".png"},
-                             [&](std::string_view end) { return EndsWith(part.fileName, end); });
+                             [&](std::string_view end) { return syntax::endsWith(part.fileName, end); });
 }
 
 }  // namespace
@@ -136,13 +136,13 @@ void setTags(const TQXMSG& message, STR& tags) {
                                [](const TMAILBOX& box) { return !box.name.empty(); }));
   tag('M', message.header.mailingListScore > 9);
   tag('m', message.relays.idFromMta);
-  tag('U', isSame(idHost, user));
-  tag('u', isSame(idHost, message.mailboxes.fromMailbox.host));
+  tag('U', syntax::isSame(idHost, user));
+  tag('u', syntax::isSame(idHost, message.mailboxes.fromMailbox.host));
   tag('G', message.htmlContext.flags & hcfBodyBackground);
   tag('S', message.body.answerPos > 0);
   tag('T', message.body.content.empty());
   tag('f', !message.body.content.empty() && namesSender(message.body.content, message.mailboxes.fromMailbox));
-  tag('9', isSame(message.header.hdrUserAgent, message.header.hdrMailer));
+  tag('9', syntax::isSame(message.header.hdrUserAgent, message.header.hdrMailer));
   tag('t', endsWithAddress(message.header.hdrMessageId, address));
   tag('Z', hasLocalTime(message.header.hdrMessageId, message.header.hdrDateParsed));
   tag('I', !message.links.domain.isEmpty() && !message.links.imgDomain.isEmpty() &&
@@ -162,9 +162,9 @@ void setLinkTags(const TQXMSG& message, STR& tags) {
     if (url.protocol == upTel) continue;
     if (url.host.empty())
       tags += 'h';
-    else if (!TBLOCK::IsBlockPrefixedByStr(url.host, "www"))
+    else if (!syntax::beginsWith(url.host, "www"))
       tags += 'w';
-    if (!url.host.empty() && address.find('@') >= 0 && TBLOCK::EqualFolded(url.host.first(user.len), user))
+    if (!url.host.empty() && address.find('@') >= 0 && syntax::equal(url.host.first(user.len), user))
       tags += 'F';
     if (const char letter = endLetter(url)) tags += letter;
     const ComparableUrl comparable(url.url);

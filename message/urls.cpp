@@ -20,7 +20,7 @@ char textClass(const HSTUFF& dico, const SectionName& section, TBLOCK text) {
 
 // Writes the ending of a URL, when it is this one, over that of its shape.
 void keepEnding(TBLOCK url, std::string_view ending, STR& shape) {
-  if (shape.size() >= ending.size() && EndsWith(url, ending))
+  if (shape.size() >= ending.size() && syntax::endsWith(url, ending))
     shape.replace(shape.size() - ending.size(), ending.size(), ending);
 }
 
@@ -136,7 +136,7 @@ void readImages(const TQXMSG& message, LinkFacts& links, HASHTAB& cid) {
     if (!image.domain.empty()) links.imgDomain.addUnique(CleanDomain(image.domain).block());
 
     if (!(image.protocol & upWeb) || !(link.protocol & upWeb)) continue;
-    const bool sameSite = TBLOCK::EqualFolded(WithoutTld(image.domain), WithoutTld(link.domain));
+    const bool sameSite = syntax::equal(WithoutTld(image.domain), WithoutTld(link.domain));
     STR& entry = links.imgLink.append(sameSite ? "=" : "!");
     entry.add(image.file);
     entry += ':';

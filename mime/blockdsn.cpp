@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/compare.h"
 #include "mime/mailbox.h"
 
 namespace {
@@ -64,12 +65,11 @@ void BLOCKDSN::setContent(TBLOCK report) {
         kReportFields, [&](const char* name) { return TBLOCK::BlockToken(line, name, ':'); });
     if (field != std::end(kReportFields)) fields[static_cast<size_t>(field - kReportFields)] = line;
   }
-  const auto* const found = std::ranges::find_if(kActions, [this](const char* name) {
-    return TBLOCK::BlockCompareStr(fields[actionField].trimmed(), name);
-  });
+  const auto* const found = std::ranges::find_if(
+      kActions, [this](const char* name) { return syntax::isSame(fields[actionField].trimmed(), name); });
   if (found != std::end(kActions)) action = static_cast<int32_t>(found - kActions) + 1;
   TBLOCK name = fields[finalRecipient];
-  if (TBLOCK::BlockCompareStr(TBLOCK::BlockBeforeChar(name, ';', true), "rfc822")) {
+  if (syntax::isSame(TBLOCK::BlockBeforeChar(name, ';', true), "rfc822")) {
     recipientText = STR(name);
     recipient = ParseMailBox(recipientText.block(), nullptr).address;
   }

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <utility>
 
+#include "core/compare.h"
+
 BLOCKMSG::BLOCKMSG() {
   message = this;
 }
@@ -51,7 +53,7 @@ void BLOCKMSG::parsePart() {
 
   if (textPart && !htmlPart) {
     const TBLOCK text = textPart->body.withoutLineEnds();
-    if (TBLOCK::IsBlockPrefixedByStr(text, "<html>") || TBLOCK::IsBlockPrefixedByStr(text, "<!doctype"))
+    if (syntax::beginsWith(text, "<html>") || syntax::beginsWith(text, "<!doctype"))
       htmlPart = std::exchange(textPart, nullptr);
   }
   attachments.clear();
@@ -62,7 +64,7 @@ void BLOCKMSG::parsePart() {
 
 void BLOCKMSG::parseReport() {
   const auto report = std::ranges::find_if(parts, [](const BLOCKPART* part) {
-    return TBLOCK::IsBlockPrefixedByStr(part->contentType, "message/delivery-status");
+    return syntax::beginsWith(part->contentType, "message/delivery-status");
   });
   if (report == parts.end()) return;
   flags |= pfDsn;

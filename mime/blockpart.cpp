@@ -1,12 +1,13 @@
 #include "mime/blockpart.h"
 
+#include "core/compare.h"
 #include "core/rawtext.h"
 
 namespace {
 
 // The value of a header line, as it stands there; false when it isn't the line of that name.
 bool readField(TBLOCK line, TBLOCK name, TBLOCK& value) {
-  if (!TBLOCK::EqualFolded(line.first(name.len), name)) return false;
+  if (!syntax::equal(line.first(name.len), name)) return false;
   line = line.from(name.len).leftTrimmed();
   if (line.empty() || line.front() != ':') return false;
   value = rightTrimmedRaw(line.from(1).leftTrimmed());
@@ -60,7 +61,7 @@ TBLOCK BLOCKPART::contentField(const char* name) const {
 }
 
 void BLOCKPART::findHeaderValues(TBLOCK name, TBLOCKVECT& out) const {
-  const bool all = TBLOCK::BlockCompareStr(name, "All");
+  const bool all = syntax::isSame(name, "All");
   for (const TBLOCK line : headerLines) {
     TBLOCK value;
     if (all)
@@ -74,7 +75,6 @@ void BLOCKPART::findHeaderValues(TBLOCK name, TBLOCKVECT& out) const {
 TBLOCK BLOCKPART::trimPart(TBLOCK& text) {
   const TBLOCK whole = text;
   text = text.leftTrimmed();
-  const bool isHeader =
-      TBLOCK::IsBlockPrefixedByStr(text, "content-") || TBLOCK::IsBlockPrefixedByStr(text, "received");
+  const bool isHeader = syntax::beginsWith(text, "content-") || syntax::beginsWith(text, "received");
   return isHeader ? text : whole;
 }

@@ -60,7 +60,7 @@ void BLOCKPART::parseHeader(TBLOCK text) {
 
 int32_t BLOCKPART::parseContentType(TBLOCK type) {
   const auto* const found =
-      std::ranges::find_if(kMediaTypes, [=](auto name) { return TBLOCK::IsBlockPrefixedByStr(type, name); });
+      std::ranges::find_if(kMediaTypes, [=](auto name) { return syntax::beginsWith(type, name); });
   return static_cast<int32_t>(found - kMediaTypes);  // pcOther follows them
 }
 
@@ -90,7 +90,7 @@ TBLOCK BLOCKPART::readName(FieldParams& params, const char* name) {
 
 void BLOCKPART::parseTypeParams() {
   if (contentType.empty()) {
-    if (!parent || !TBLOCK::BlockCompareStr(parent->multipartSubtype, "digest")) return;
+    if (!parent || !syntax::isSame(parent->multipartSubtype, "digest")) return;
     mimeType = toBlock("message/rfc822");
     contentKind = pcMessage;
     return;
@@ -111,11 +111,10 @@ void BLOCKPART::parseTypeParams() {
   TBLOCK::BlockUnquote(name);
   charset.setName(name.firstWord());
   nameParam = readName(params, "name");
-  if (TBLOCK::BlockCompareStr(params.get("format"), "flowed") &&
-      TBLOCK::BlockCompareStr(params.get("delsp"), "yes"))
+  if (syntax::isSame(params.get("format"), "flowed") && syntax::isSame(params.get("delsp"), "yes"))
     flags |= pfPartedWords;
 
-  if (contentKind == pcOther && EndsWith(mimeType, "/html")) contentKind = pcText;
+  if (contentKind == pcOther && syntax::endsWith(mimeType, "/html")) contentKind = pcText;
   if (contentKind == pcMultipart && boundary.empty()) {
     flags |= pfHeaderAnomaly;
     contentKind = pcText;
@@ -127,7 +126,7 @@ void BLOCKPART::parseDispositionParams() {
   if (contentDisposition.empty()) return;
   FieldParams params(contentDisposition, dispositionParams);
   dispositionType = params.value();
-  if (TBLOCK::BlockCompareStr(dispositionType, "attachment")) flags |= pfAttachment;
-  if (TBLOCK::BlockCompareStr(dispositionType, "inline")) flags |= pfInline;
+  if (syntax::isSame(dispositionType, "attachment")) flags |= pfAttachment;
+  if (syntax::isSame(dispositionType, "inline")) flags |= pfInline;
   filenameParam = readName(params, "filename");
 }

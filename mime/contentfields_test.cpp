@@ -74,6 +74,8 @@ TEST(ContentFields, ReadsParametersLeniently) {
       {"multipart/mixed; boundary=\"\"", ""},
       {"\"multipart/mixed\"; boundary=\"b\"", "b"},
       {"Boundary=b", "b"},
+      {"multipart/mixed; b\xF6undary=fake; boundary=b", "b"},
+      {"multipart/mixed; boundary=b\r\nContent-T\xFFpe: multipart/mixed; boundary=c", "b"},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.type);

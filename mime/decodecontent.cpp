@@ -41,17 +41,16 @@ TBLOCK BLOCKPART::decodeContent() {
     body = decodedCopy.block();
   }
   const bool isBare = contentTransferEncoding.empty() &&
-                      (contentType.empty() || TBLOCK::IsBlockPrefixedByStr(mimeType, "application/"));
+                      (contentType.empty() || syntax::beginsWith(mimeType, "application/"));
   if (isBare) body = body.withoutLineEnds();
   if (WBLOCK text = writableBody(); text.ptr) {
     undoEncoding(text);
-    body = flags & pfPartedWords && TBLOCK::BlockCompareStr(mimeType, "text/plain") ? withWholeWords(text)
-                                                                                    : text;
+    body = flags & pfPartedWords && syntax::isSame(mimeType, "text/plain") ? withWholeWords(text) : text;
   }
   if (!isFile) cutBody();
 
   const bool isText = fileKind == fkNone || fileKind == fkHtml || fileKind == fkMail;
-  charset.isHtml = fileKind == fkHtml || TBLOCK::IsBlockPrefixedByStr(mimeType, "text/html");
+  charset.isHtml = fileKind == fkHtml || syntax::beginsWith(mimeType, "text/html");
   charset.directionMarks = charset.isHtml ? dmKept : dmObeyed;
   if (!isText) charset.clear();
   // Without a charset only what is surely a text may be converted.
@@ -88,9 +87,9 @@ void BLOCKPART::cutBody() {
 }
 
 void BLOCKPART::undoEncoding(WBLOCK& text) const {
-  if (isAnyOf(encoding, {"uuencode", "x-uuencode", "uue", "x-uue"}) ||
+  if (syntax::isAnyOf(encoding, {"uuencode", "x-uuencode", "uue", "x-uue"}) ||
       (flags & pfUuencoded && contentTransferEncoding.empty()))
     TBLOCK::DecodeUU(text);
-  else if (isAnyOf(encoding, {"base64", "quoted-printable"}))
+  else if (syntax::isAnyOf(encoding, {"base64", "quoted-printable"}))
     DecodeEncoding(text, text, encoding, true);
 }

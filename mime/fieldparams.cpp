@@ -7,6 +7,7 @@
 
 #include "content/tagparams.h"
 #include "core/byteset.h"
+#include "core/compare.h"
 #include "core/runs.h"
 
 using namespace std::literals;
@@ -128,7 +129,7 @@ TBLOCK FieldParams::get(const char* name) {
   int32_t next = 0;  // section
   TCharset charset;
   for (const Param& param : params_) {
-    if (!TBLOCK::BlockCompareStr(param.name, name)) continue;
+    if (!syntax::isSame(param.name, name)) continue;
     const bool isWhole = param.section == extended || param.section == plain;
     if (isFound() && (isWhole || param.section > next)) break;
     if (param.section == plain && param.text.find('\\') < 0) return param.text.rightTrimmed();
@@ -142,7 +143,7 @@ TBLOCK FieldParams::get(const char* name) {
 
 bool FieldParams::isUnquoted(const char* name) const {
   return std::ranges::any_of(params_, [=](const Param& param) {
-    return param.section == plain && !param.isQuoted && TBLOCK::BlockCompareStr(param.name, name);
+    return param.section == plain && !param.isQuoted && syntax::isSame(param.name, name);
   });
 }
 

@@ -4,6 +4,7 @@
 
 #include "content/url.h"
 #include "core/byteset.h"
+#include "core/compare.h"
 #include "core/domainname.h"
 #include "core/runs.h"
 #include "core/wblock.h"
@@ -182,6 +183,10 @@ char wordShape(TBLOCK word) {
 
 }  // namespace
 
+bool TMAILBOX::fits(TBLOCK pattern) const {
+  return pattern.find('@') < 0 ? TBLOCK::BlockMatchBuf(name, pattern) : syntax::matchBuf(address, pattern);
+}
+
 const TMAILBOX& TMAILBOXVECT::get(uint32_t i) const {
   static const TMAILBOX none;
   return i < boxes_.size() ? boxes_[i] : none;
@@ -201,7 +206,7 @@ void TMAILBOXVECT::del(uint32_t i) {
 
 int32_t TMAILBOXVECT::pos(const TMAILBOX& box) const {
   const auto found = std::find_if(begin(), end(), [&](const TMAILBOX& b) {
-    return b.address.ptr && box.address.ptr && TBLOCK::EqualFolded(b.address, box.address);
+    return b.address.ptr && box.address.ptr && syntax::equal(b.address, box.address);
   });
   return found == end() ? -1 : static_cast<int32_t>(found - begin());
 }
@@ -229,7 +234,7 @@ TMAILBOX ParseMailBox(TBLOCK text, const HSTUFF* dico) {
 int ParseRecipientScheme(const TMAILBOX& box) {
   if (TBLOCK::EqualFolded(box.name, UserOf(box.address))) return 0;
   const TBLOCK local = UserWithoutNumber(box.address);
-  if (local.len < 2 || box.name.empty() || TBLOCK::FindFolded(box.name, box.address) >= 0) return 0;
+  if (local.len < 2 || box.name.empty() || syntax::contains(box.name, box.address)) return 0;
 
   const std::vector<NameWord> words = FindNameWords(box.name, local);
   for (auto a = words.begin(); a != words.end(); ++a)

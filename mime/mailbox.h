@@ -20,6 +20,9 @@ struct TMAILBOX {
   uint32_t flags = 0;
   int32_t scheme = 0;  // how the name became the address, 0 to 8
   char adn[32] = {};   // shape
+
+  // Whether a pattern with stars at its ends fits: the address when it has an "@", else the name.
+  bool fits(TBLOCK pattern) const;
 };
 
 class TMAILBOXVECT {

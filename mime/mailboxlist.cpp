@@ -1,6 +1,7 @@
 // Lists of mailboxes, as in To and Cc.
 #include <algorithm>
 
+#include "core/compare.h"
 #include "mime/mailbox.h"
 
 namespace {
@@ -57,7 +58,7 @@ bool CheckSortedRecips(const TMAILBOXVECT& recipients, const TMAILBOX& sender) {
   TBLOCK previous = first.local;
   for (TBLOCK entry : addresses) {
     const Address address(entry);
-    if (!TBLOCK::EqualFolded(address.host(), host) ||
+    if (!syntax::equal(address.host(), host) ||
         address.local.view() < previous.first(address.local.len).view()) {
       sorted = sameStart = false;
       break;
@@ -66,14 +67,13 @@ bool CheckSortedRecips(const TMAILBOXVECT& recipients, const TMAILBOX& sender) {
     previous = address.local;
   }
   if (sameStart) return true;
-  const bool senderIsOther = TBLOCK::EqualFolded(Address(sender.address).domain, first.domain) &&
-                             std::none_of(addresses.begin(), addresses.end(), [&](TBLOCK entry) {
-                               return TBLOCK::EqualFolded(entry, sender.address);
-                             });
+  const bool senderIsOther = syntax::equal(Address(sender.address).domain, first.domain) &&
+                             std::none_of(addresses.begin(), addresses.end(),
+                                          [&](TBLOCK entry) { return syntax::equal(entry, sender.address); });
   if (sorted && !senderIsOther) return true;
 
   return std::all_of(addresses.begin(), addresses.end(), [&](TBLOCK entry) {
     const Address address(entry);
-    return TBLOCK::EqualFolded(address.local, previous) && !TBLOCK::EqualFolded(address.domain, host);
+    return syntax::equal(address.local, previous) && !syntax::equal(address.domain, host);
   });
 }

@@ -26,7 +26,7 @@ bool mayBeMain(const BLOCKPART* part) {
 }
 
 bool isPage(const BLOCKPART* part) {
-  return isAnyOf(part->mimeType, {"text/html", "text/x-amp-html"});
+  return syntax::isAnyOf(part->mimeType, {"text/html", "text/x-amp-html"});
 }
 
 bool isText(const BLOCKPART* part) {
@@ -35,11 +35,11 @@ bool isText(const BLOCKPART* part) {
 
 TextRank rankByType(const BLOCKPART* part) {
   if (part->contentKind == pcMultipart || part->flags & pfKnownFile || !mayBeMain(part)) return trNone;
-  const bool isPlain = TBLOCK::BlockCompareStr(part->mimeType, "text/plain");
+  const bool isPlain = syntax::isSame(part->mimeType, "text/plain");
   if (part->flags & pfAttachment) return isPlain || isPage(part) ? trAttached : trNone;
   if (isPlain) return trPlain;
-  if (isPage(part)) return TBLOCK::BlockCompareStr(part->mimeType, "text/html") ? trPage : trAmp;
-  return isText(part) && !isAnyOf(part->mimeType, kDataTypes) ? trOther : trNone;
+  if (isPage(part)) return syntax::isSame(part->mimeType, "text/html") ? trPage : trAmp;
+  return isText(part) && !syntax::isAnyOf(part->mimeType, kDataTypes) ? trOther : trNone;
 }
 
 TBLOCK trimmedText(TBLOCK text) {
@@ -110,9 +110,9 @@ void BLOCKMSG::partLocate() {
     textPart = first([&](const BLOCKPART* part) { return part->contentKind == pcNone && isBody(part); });
   if (!textPart && parts.size() == 1 && contentKind == pcOther) textPart = this;
   if (!textPart && !htmlPart) {
-    const auto isPlain = [](const BLOCKPART* part) { return EndsWith(part->mimeType, "/plain"); };
+    const auto isPlain = [](const BLOCKPART* part) { return syntax::endsWith(part->mimeType, "/plain"); };
     const auto isHtml = [](const BLOCKPART* part) {
-      return EndsWith(part->mimeType, "/html") || EndsWith(part->mimeType, "/x-amp-html") ||
+      return syntax::endsWith(part->mimeType, "/html") || syntax::endsWith(part->mimeType, "/x-amp-html") ||
              part->fileKind == fkHtml;
     };
     // Never a multipart: its body isn't decoded into a copy, and main texts are rewritten in place.

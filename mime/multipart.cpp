@@ -52,16 +52,17 @@ int32_t kindByStart(TBLOCK start, TBLOCK extension) {
   if (text.size() > tarMark && text.substr(tarMark).starts_with("ustar")) return fkTar;
   if (text.starts_with("MZ") && text.substr(0, 64).find('\0') != text.npos) return fkExe;  // no text
   const bool isSound = text.starts_with("ID3") || (text.size() > 1 && start[0] == 0xFF && start[1] >= 0xE0);
-  return isSound && TBLOCK::BlockCompareStr(extension, "mp3") ? fkMp3 : fkNone;
+  return isSound && syntax::isSame(extension, "mp3") ? fkMp3 : fkNone;
 }
 
 int32_t kindByName(TBLOCK extension, TBLOCK mimeType) {
-  if (beginsWithAny(extension, {"htm", "shtm"}) || isAnyOf(mimeType, {"text/html", "text/x-amp-html"}))
+  if (syntax::beginsWithAny(extension, {"htm", "shtm"}) ||
+      syntax::isAnyOf(mimeType, {"text/html", "text/x-amp-html"}))
     return fkHtml;
-  if (TBLOCK::BlockCompareStr(mimeType, "message/rfc822")) return fkMail;
-  if (extension.empty() && TBLOCK::BlockCompareStr(mimeType, "application/pdf")) return fkPdf;
+  if (syntax::isSame(mimeType, "message/rfc822")) return fkMail;
+  if (extension.empty() && syntax::isSame(mimeType, "application/pdf")) return fkPdf;
   const auto* const found =
-      std::ranges::find_if(kExtensions, [=](KindOf e) { return TBLOCK::BlockCompareStr(extension, e.text); });
+      std::ranges::find_if(kExtensions, [=](KindOf e) { return syntax::isSame(extension, e.text); });
   return found == std::end(kExtensions) ? fkNone : found->kind;
 }
 
@@ -115,8 +116,8 @@ void BLOCKPART::findFileName() {
     if (message->flags & pfUnquotedName && TBLOCK::BlockUnquote(fileName)) message->flags &= ~pfUnquotedName;
   }
   TBLOCK name;
-  if (!isAnyOf(encoding, {"base64", "quoted-printable"}) && _checkUUencoded(body, name)) {
-    if (!(flags & pfAttachment) && !TBLOCK::IsBlockPrefixedByStr(mimeType, "application/")) {
+  if (!syntax::isAnyOf(encoding, {"base64", "quoted-printable"}) && _checkUUencoded(body, name)) {
+    if (!(flags & pfAttachment) && !syntax::beginsWith(mimeType, "application/")) {
       addUuencodedFile();
     } else {
       flags |= pfUuencoded;
@@ -140,7 +141,7 @@ void BLOCKPART::addUuencodedFile() {
 // The name and extension that the file has once it is saved: Windows drops what else may stand at their end.
 void BLOCKPART::findExtension() {
   constexpr std::string_view data = "::$DATA";
-  if (EndsWith(fileName, data)) fileName.len -= data.size();
+  if (syntax::endsWith(fileName, data)) fileName.len -= data.size();
   while (!fileName.empty() && BitChars[fileName.back()] & (bitWhiteSpace | bitDot)) --fileName.len;
   const size_t dot = fileName.view().rfind('.');
   if (dot != std::string_view::npos) extension = fileName.from(static_cast<uint32_t>(dot) + 1).trimmed();
@@ -148,7 +149,7 @@ void BLOCKPART::findExtension() {
 
 bool BLOCKPART::_checkUUencoded(TBLOCK text, TBLOCK& name) {
   text = text.withoutLineEnds();
-  if (!TBLOCK::IsBlockPrefixedByStr(text, "begin ")) return false;
+  if (!syntax::beginsWith(text, "begin ")) return false;
   TBLOCK line = TBLOCK::BlockNextLine(text).from(6);
   const uint8_t* const end = std::ranges::find_if(line, [](uint8_t c) { return BitChars[c] & bitWordSep; });
   const TBLOCK mode = line.first(static_cast<uint32_t>(end - line.begin()));
@@ -160,7 +161,7 @@ bool BLOCKPART::_checkUUencoded(TBLOCK text, TBLOCK& name) {
 }
 
 bool BLOCKPART::isBase64() const {
-  return TBLOCK::BlockCompareStr(encoding, "base64");
+  return syntax::isSame(encoding, "base64");
 }
 
 void BLOCKPART::sniffBase64() {
@@ -168,7 +169,7 @@ void BLOCKPART::sniffBase64() {
   flags |= pfBase64;
   uint8_t chars[kSniffed];
   const TBLOCK text = copyStart(body, chars, isOfBase64);
-  const auto begins = [=](const char* s) { return TBLOCK::IsBlockPrefixedByStr(text, s); };
+  const auto begins = [=](const char* s) { return syntax::beginsWith(text, s); };
 
   if (begins("R0lGOD")) {
     imageKind = 'G';
@@ -182,7 +183,7 @@ void BLOCKPART::sniffBase64() {
   } else if (begins("iVBORw0KGgoAAAANSUhEUg")) {
     imageKind = 'P';
     TBLOCK::Base64PngSize(text, imageWidth, imageHeight);
-  } else if (TBLOCK::BlockCompareStr(extension, "mp3") && std::ranges::any_of(kMp3Encoders, begins)) {
+  } else if (syntax::isSame(extension, "mp3") && std::ranges::any_of(kMp3Encoders, begins)) {
     fileKind = fkMp3;
   } else if (begins("e1xyd")) {
     if (text.len > 6 && text[5] >= 'A' && text[5] <= 'P') fileKind = fkRtf;
@@ -206,10 +207,10 @@ void BLOCKPART::sniffDecoded() {
 }
 
 void BLOCKPART::parseMultiPartType() {
-  if (!TBLOCK::IsBlockPrefixedByStr(mimeType, "multipart/")) return;
+  if (!syntax::beginsWith(mimeType, "multipart/")) return;
   multipartSubtype = mimeType.from(10);
   const auto* const found = std::ranges::find_if(
-      kMultipartTypes, [this](const char* type) { return TBLOCK::BlockCompareStr(multipartSubtype, type); });
+      kMultipartTypes, [this](const char* type) { return syntax::isSame(multipartSubtype, type); });
   multipartType =
       found == std::end(kMultipartTypes) ? mtOther : static_cast<int32_t>(found - kMultipartTypes);
 }
@@ -217,7 +218,7 @@ void BLOCKPART::parseMultiPartType() {
 void BLOCKPART::parseMultiPart() {
   parseMultiPartType();
   if (body.empty() || boundary.empty()) return;
-  if (TBLOCK::IsBlockPrefixedByStr(body, "This is a multi-part message in MIME format"))
+  if (syntax::beginsWith(body, "This is a multi-part message in MIME format"))
     message->flags |= pfMultipartText;
   // A boundary without quotes may end at a blank, and single quotes may be meant as such.
   if (!TBLOCK::BlockFindBoundary(body, boundary)) {
@@ -267,9 +268,9 @@ void BLOCKPART::addChild(TBLOCK text, int delimiter) {
       break;
   }
   if (child.contentKind != pcMultipart) {
-    if (TBLOCK::IsBlockPrefixedByStr(contentType, "multipart/related")) flags |= pfRelatedChild;
-  } else if (TBLOCK::IsBlockPrefixedByStr(child.contentType, "multipart/alternative") &&
-             TBLOCK::IsBlockPrefixedByStr(message->contentType, "multipart/alternative")) {
+    if (syntax::beginsWith(contentType, "multipart/related")) flags |= pfRelatedChild;
+  } else if (syntax::beginsWith(child.contentType, "multipart/alternative") &&
+             syntax::beginsWith(message->contentType, "multipart/alternative")) {
     message->flags |= pfOddStructure;
   }
 }

@@ -5,6 +5,7 @@
 
 #include "content/url.h"
 #include "core/byteset.h"
+#include "core/compare.h"
 #include "core/enclosed.h"
 #include "regex/regex.h"
 
@@ -50,7 +51,7 @@ TBLOCK cutDate(TBLOCK& rest, const REGEXPOOL* pool) {
 
 ReceivedKey receivedKey(TBLOCK word) {
   const auto found = std::find_if(std::begin(kKeywords), std::end(kKeywords), [=](std::string_view k) {
-    return k.size() == word.len && TBLOCK::EqualFolded(word, toBlock(k));
+    return k.size() == word.len && syntax::equal(word, toBlock(k));
   });
   return found == std::end(kKeywords) ? rkNone : static_cast<ReceivedKey>(found - kKeywords);
 }
@@ -118,7 +119,7 @@ void BLOCKRECEIVED::parseFromIp() {
     word.advance(static_cast<uint32_t>(word.view().find_last_of("@([") + 1));
     const TBLOCK address = IpAddress(word);
     if (address.empty()) continue;
-    fromIp = TBLOCK::IsBlockPrefixedByStr(address, mapped.data()) ? address.from(mapped.size()) : address;
+    fromIp = syntax::beginsWith(address, mapped.data()) ? address.from(mapped.size()) : address;
   }
 }
 
@@ -126,13 +127,13 @@ TBLOCK BLOCKRECEIVED::getFieldDomain(TBLOCK part) const {
   if (!part.empty() && part.front() == '(') part.advance(commentLength(part));
   const TBLOCK word = part.firstWord();
   TBLOCK domain, tld;
-  if (!TBLOCK::BlockCompareStr(word, "unknown") && !IsIpLiteral(word))
+  if (!syntax::isSame(word, "unknown") && !IsIpLiteral(word))
     TBLOCKURL::HostToDomain(word, domain, tld, nullptr);
   return domain;
 }
 
 bool BLOCKRECEIVED::isSmtpComment() const {
-  if (TBLOCK::BlockCompareStr(source, "from not found")) return true;
+  if (syntax::isSame(source, "from not found")) return true;
   return fromPart.empty() && byPart.empty() && withPart.empty() && idPart.empty() && forPart.empty() &&
          !datePart.empty() && source.front() == '(';
 }

@@ -53,16 +53,16 @@ std::string_view wordToken(TBLOCK word) {
   if (const ReceivedKey key = receivedKey(word); key != rkNone) return kKeyTokens[key];
   if (IsIpLiteral(word)) return isReservedIp(word) ? "LIP" : "IP";
   if (IsMailAddress(word)) return "@";
-  if (TBLOCK::IsBlockPrefixedByStr(word, "http://") && word.all(bitUrl)) return "UR";
+  if (syntax::beginsWith(word, "http://") && word.all(bitUrl)) return "UR";
   if (!hasHostName(word)) {
     if (word.all(bitDigit)) return "NUM";
     const auto known = std::find_if(std::begin(kVocabulary), std::end(kVocabulary), [=](std::string_view w) {
-      return w.size() == word.len && TBLOCK::EqualFolded(word, toBlock(w));
+      return w.size() == word.len && syntax::equal(word, toBlock(w));
     });
     return known == std::end(kVocabulary) ? ""sv : *known;
   }
-  if (TBLOCK::BlockCompareStr(word, "localhost.localdomain")) return "lh.ld";
-  if (TBLOCK::IsBlockPrefixedByStr(word, "localhost.")) return "lh.dom";
+  if (syntax::isSame(word, "localhost.localdomain")) return "lh.ld";
+  if (syntax::beginsWith(word, "localhost.")) return "lh.dom";
   return std::count(word.begin(), word.end(), '.') > 1 ? "host" : "dom";
 }
 
@@ -193,16 +193,15 @@ TBLOCK RECEIVEDWARE::getReceivedAdn(TBLOCK text, STR& out, bool single) const {
 }
 
 bool isReservedIp(TBLOCK ip) {
-  if (beginsWithAny(ip, {"203.0.113.", "198.51.100.", "192.168.", "192.88.99.", "192.0.2.", "192.0.0.",
-                         "169.254.", "127.", "10.", "0."}))
+  if (syntax::beginsWithAny(ip, {"203.0.113.", "198.51.100.", "192.168.", "192.88.99.", "192.0.2.",
+                                 "192.0.0.", "169.254.", "127.", "10.", "0."}))
     return true;
-  if (TBLOCK::IsBlockPrefixedByStr(ip, "172.")) {
+  if (syntax::beginsWith(ip, "172.")) {
     TBLOCK rest = ip.from(4);
     const TBLOCK group = TBLOCK::BlockBeforeChar(rest, '.');
     const int32_t n = TBLOCK::BlockToInt(group);
     return rest.ptr && group.all(bitDigit) && n >= 16 && n <= 31;
   }
-  if (TBLOCK::IsBlockPrefixedByStr(ip, "ipv6:")) ip.advance(5);
-  return TBLOCK::IsBlockPrefixedByStr(ip, "fe80:") || TBLOCK::IsBlockPrefixedByStr(ip, "fd") ||
-         TBLOCK::BlockCompareStr(ip, "::1");
+  if (syntax::beginsWith(ip, "ipv6:")) ip.advance(5);
+  return syntax::beginsWith(ip, "fe80:") || syntax::beginsWith(ip, "fd") || syntax::isSame(ip, "::1");
 }

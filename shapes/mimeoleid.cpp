@@ -5,6 +5,7 @@
 #include <cstdlib>
 #include <ctime>
 
+#include "core/compare.h"
 #include "core/enclosed.h"
 #include "core/runs.h"
 #include "core/wblock.h"
@@ -122,8 +123,7 @@ void TMIMEOLEID::parse(TBLOCK id, const BLOCKDATE& date) {
 
 void TMIMEOLEBOUND::parse(TBLOCK boundary, const BLOCKDATE& date, int32_t zoneOffset) {
   clear();
-  if (!TBLOCK::BlockContainsStr(boundary, "_nextpart_") ||
-      BlockMatchRegex(boundary, REGEXPOOL::_MobRegex, pool))
+  if (!syntax::contains(boundary, "_nextpart_") || BlockMatchRegex(boundary, REGEXPOOL::_MobRegex, pool))
     return;
   found = true;
   value = boundary;

@@ -25,7 +25,7 @@ bool HasTrailingLengthTag(TBLOCK b) {
     const char marker = static_cast<char>(b[before.len]);
     if (marker != 'l' && marker != '-') continue;
     const std::string tag = marker + std::to_string(before.len - count(before, '-'));
-    if (tag.size() <= b.len && TBLOCK::EqualFolded(b.from(b.len - tag.size()), toBlock(tag))) return true;
+    if (tag.size() <= b.len && syntax::equal(b.from(b.len - tag.size()), toBlock(tag))) return true;
   }
   return false;
 }
@@ -44,8 +44,8 @@ bool mixesDigits(TBLOCK word) {
 }  // namespace
 
 int IsBlockSpamSignature(TBLOCK b, int strict) {
-  if (b.empty() || containsAny(b, {"mailto:", "www.", "\\\\", "//"}) ||
-      TBLOCK::IsBlockPrefixedByStr(b, "--") || count(b, '\\') > 3 || count(b, '/') > 3 || b.any(bitAccent))
+  if (b.empty() || syntax::containsAny(b, {"mailto:", "www.", "\\\\", "//"}) || syntax::beginsWith(b, "--") ||
+      count(b, '\\') > 3 || count(b, '/') > 3 || b.any(bitAccent))
     return 0;
   for (const uint8_t* end = b.end(); end != b.begin();) {
     if (isWordSep(end[-1])) {
@@ -56,7 +56,7 @@ int IsBlockSpamSignature(TBLOCK b, int strict) {
     while (start != b.begin() && !isWordSep(start[-1])) --start;
     const TBLOCK word = TBLOCK::between(start, end);
     end = start;
-    if (TBLOCK::BlockContainsStr(word, "RzneX")) return 1;
+    if (syntax::contains(word, "RzneX")) return 1;
     if (HasTrailingLengthTag(word)) return 2;
     if (!strict) continue;
     if (BadSeqCount(word) > 2) return 3;
@@ -67,8 +67,9 @@ int IsBlockSpamSignature(TBLOCK b, int strict) {
 }
 
 bool IsBlockRandomSignature(TBLOCK token) {
-  if (token.empty() || token.len < 4 || containsAny(token, {"mailto:", "www.", "smtp", "\\\\", "/"}) ||
-      TBLOCK::IsBlockPrefixedByStr(token, "--") || count(token, '\\') > 3 || token.any(bitAccent) ||
+  if (token.empty() || token.len < 4 ||
+      syntax::containsAny(token, {"mailto:", "www.", "smtp", "\\\\", "/"}) ||
+      syntax::beginsWith(token, "--") || count(token, '\\') > 3 || token.any(bitAccent) ||
       (token.find('@') >= 0 && token.find('.') >= 0))
     return false;
 
@@ -80,7 +81,7 @@ bool IsBlockRandomSignature(TBLOCK token) {
     if ((extension.len == 3 || extension.len == 4) && extension.all(bitAlpha)) return false;
   }
   return BadSeqCount(token) > 2 || HasTrailingLengthTag(token) || isLongNumber(token) || mixesDigits(token) ||
-         containsAny(token, {"RzneX", "JK9^"});
+         syntax::containsAny(token, {"RzneX", "JK9^"});
 }
 
 int RandomStringCount(const HSTUFF* dico, TBLOCK text, int& chars) {

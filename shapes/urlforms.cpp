@@ -2,6 +2,7 @@
 
 #include "content/url.h"
 #include "content/urlmask.h"
+#include "core/compare.h"
 #include "core/runs.h"
 
 namespace {
@@ -25,7 +26,7 @@ void AddUrlForms(TBLOCK url, const HSTUFF* dico, TBLOCKVECT& forms, STRVECT& sto
     text = store.append(masked).block();
     forms.addUnique(text, false, true);
   };
-  if (!TBLOCK::EqualFolded(masked.block(), url)) keepMasked();
+  if (!syntax::equal(masked.block(), url)) keepMasked();
   if (masked.block().any(bitUpperA)) {
     masked.toLower();
     keepMasked();

@@ -10,7 +10,7 @@ namespace {
 
 // The last two labels of a URL's host.
 TBLOCK StripHttpPrefix(TBLOCK url) {
-  if (TBLOCK::IsBlockPrefixedByStr(url, "http://")) url.advance(7);
+  if (syntax::beginsWith(url, "http://")) url.advance(7);
   const TBLOCK host = textBefore(url, '/');
   uint32_t start = host.len;
   for (int dots = 0; start; --start)
@@ -23,8 +23,7 @@ TBLOCK hiddenAddress(TBLOCK url) {
   for (uint32_t i = url.len; i--;) {
     if (url[i] != '/') continue;
     const TBLOCK rest = url.from(i);
-    if (TBLOCK::IsBlockPrefixedByStr(rest, "/*http:") || TBLOCK::IsBlockPrefixedByStr(rest, "/*-http:"))
-      return rest.from(2);
+    if (syntax::beginsWith(rest, "/*http:") || syntax::beginsWith(rest, "/*-http:")) return rest.from(2);
   }
   return {};
 }
@@ -35,14 +34,14 @@ bool CheckRandomUrl(const TBLOCKURL& url, TBLOCK cdn) {
   constexpr const char* judged[] = {"com", "info", "biz", "net"};
   if (url.protocol != upHttp ||
       std::none_of(std::begin(judged), std::end(judged),
-                   [&](const char* tld) { return EndsWith(url.tld, tld); }) ||
-      TBLOCK::IsBlockPrefixedByStr(url.host, "trk") || (!cdn.empty() && EndsWith(url.host, cdn.view())))
+                   [&](const char* tld) { return syntax::endsWith(url.tld, tld); }) ||
+      syntax::beginsWith(url.host, "trk") || (!cdn.empty() && syntax::endsWith(url.host, cdn.view())))
     return false;
 
   TBLOCK rest = url.host;
   int letterAfterDigit = 0;
-  if (TBLOCK::IsBlockPrefixedByStr(rest, "www.")) rest = {};
-  while (!rest.empty() && (url.domain.empty() || !TBLOCK::EqualFolded(rest, url.domain))) {
+  if (syntax::beginsWith(rest, "www.")) rest = {};
+  while (!rest.empty() && (url.domain.empty() || !syntax::equal(rest, url.domain))) {
     const TBLOCK label = textBefore(rest, '.');
     rest.advance(label.len + 1);
     if (label.all(bitHexa)) continue;
@@ -57,6 +56,6 @@ bool CheckRandomUrl(const TBLOCKURL& url, TBLOCK cdn) {
 int CheckUrlForward(const TBLOCKVECT& urls) {
   return static_cast<int>(std::count_if(urls.begin(), urls.end(), [](TBLOCK url) {
     const TBLOCK hidden = hiddenAddress(url);
-    return !hidden.empty() && !TBLOCK::EqualFolded(StripHttpPrefix(url), StripHttpPrefix(hidden));
+    return !hidden.empty() && !syntax::equal(StripHttpPrefix(url), StripHttpPrefix(hidden));
   }));
 }
