@@ -58,6 +58,13 @@ TEST(Verdict, ScoresBeyondAllDoubtEndTheChecks) {
   }
 }
 
+TEST(Verdict, AVirusStaysOneWhateverItsMessageSays) {
+  TestMessage message(pillsAreSpam + std::string("[^=AlwaysRegexVirus]\nOwn: Subject=pills\n"));
+  message.scan.global.switches = message.scan.user.switches = QX_CHECK_VIRUS;
+  EXPECT_EQ(judge(message, "From: a@b.example\r\nSubject: pills\r\n\r\n", true), "VIRUS Own");
+  EXPECT_EQ(message.evidence.spamState, QX_VIRUS);
+}
+
 TEST(Verdict, AMessageInsideCanBeTheSpam) {
   const struct {
     std::string text;
