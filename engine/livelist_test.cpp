@@ -167,7 +167,7 @@ TEST(LiveList, NoChangeIsMissed) {
     list.asked = now;
     const std::string window = list.request().substr(list.url.size());
     const int64_t minutes = window.empty() ? now : window == "since=1h" ? 60 : window[6] - '0';
-    list.answered = now += pause == 61 ? 70 : 2;  // longer than what it is asked for reaches back
+    list.answered = now += pause == 59 ? 70 : 2;  // longer than what it is asked for reaches back
     list.download.empty();
     for (int64_t entry = std::max(start, now - minutes * 60 + 1); entry <= now; ++entry)
       list.download.add(toBlock(std::to_string(entry) + '\n'));
