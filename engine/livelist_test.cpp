@@ -163,11 +163,11 @@ TEST(LiveList, NoChangeIsMissed) {
   list.url = "http://h/l?";
   int64_t now = 1'700'000'000;
   const int64_t start = now;
-  for (const int64_t pause : {31, 59, 60, 61, 89, 119, 120, 240, 299, 300, 3540, 3599, 3600, 9999, 31}) {
+  for (const int64_t pause : {31, 45, 59, 60, 61, 89, 119, 120, 240, 299, 300, 3540, 3599, 3600, 9999, 31}) {
     list.asked = now;
     const std::string window = list.request().substr(list.url.size());
     const int64_t minutes = window.empty() ? now : window == "since=1h" ? 60 : window[6] - '0';
-    list.answered = now += pause == 59 ? 70 : 2;  // longer than what it is asked for reaches back
+    list.answered = now += pause == 45 ? 70 : 2;  // longer than what it is asked for reaches back
     list.download.empty();
     for (int64_t entry = std::max(start, now - minutes * 60 + 1); entry <= now; ++entry)
       list.download.add(toBlock(std::to_string(entry) + '\n'));
