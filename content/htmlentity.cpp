@@ -26,7 +26,7 @@ constexpr uint64_t withByte(uint64_t digest, char c) {
 // The digest and the code point of each name in one number, sorted.
 using Entities = std::array<uint64_t, std::size(kHtmlEntities)>;
 consteval Entities digested() {
-  Entities table;
+  Entities table = {};
   std::ranges::transform(kHtmlEntities, table.begin(), [](const Entity& entity) {
     uint64_t digest = kEmpty;
     for (const char c : entity.name) digest = withByte(digest, c);

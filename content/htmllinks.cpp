@@ -78,10 +78,11 @@ WBLOCK THTMLCONTEXT::parseUrl(const THITEM& tag, const char* attribute) {
 bool THTMLCONTEXT::detectHideUrl(const THITEM& tag, NameList allowed, TBLOCK value,
                                  std::span<const TBLOCK> urls) {
   if (!holdsTwice(tag.text, kHttp)) return false;
-  for (const auto& [name, other] : tag.params) {
-    if (other.ptr >= value.ptr) break;
-    const auto differs = [&](TBLOCK url) { return !syntax::equal(other.trimmed(), url); };
-    if (syntax::contains(other, kHttp) && std::ranges::any_of(urls, differs) && !isListed(name, allowed))
+  for (const TagParam& other : tag.params) {
+    if (other.value.ptr >= value.ptr) break;
+    const auto differs = [&](TBLOCK url) { return !syntax::equal(other.value.trimmed(), url); };
+    if (syntax::contains(other.value, kHttp) && std::ranges::any_of(urls, differs) &&
+        !isListed(other.name, allowed))
       return true;
   }
   return false;

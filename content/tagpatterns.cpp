@@ -67,7 +67,8 @@ void appendFloats(STR& out, TBLOCK value) {
 
 // The marks that a tag's attributes leave behind its code.
 void appendMarks(STR& out, const THITEM& tag) {
-  for (const auto& [name, value] : tag.params) {
+  for (const TagParam& param : tag.params) {
+    const TBLOCK name = param.name, value = param.value;
     if (syntax::isSame(name, "src")) {
       out += isCid(value) ? ",cid" : ",src";
     } else if (syntax::isSame(name, "align")) {

@@ -174,9 +174,10 @@ TEST(LiveList, NoChangeIsMissed) {
     list.download.add('.');
     EXPECT_TRUE(list.update());
     now += pause;
+    // What a slow answer lacks comes with the next one.
+    for (int64_t entry = start; entry <= list.since; ++entry)
+      EXPECT_TRUE(list.holds(toBlock(std::to_string(entry)))) << entry - start;
   }
-  for (int64_t entry = start; entry <= list.answered; ++entry)
-    EXPECT_TRUE(list.holds(toBlock(std::to_string(entry)))) << entry - start;
 }
 
 TEST(LiveList, CachesKeepAllKeys) {
