@@ -47,14 +47,6 @@ void addClientAddresses(TBLOCK list, TBLOCKVECT& out) {
   }
 }
 
-// Parameters that steer the engine: only the host may give them, never a text in the message.
-constexpr const char* hostWords[] = {
-    "qxgni=", "mode=", "maxmsgsize=", "ForceWhiteList", "autoprofile", "get-iCal-method"};
-
-bool isHostWord(TBLOCK word) {
-  return syntax::beginsWithAny(word.trimmed(), hostWords);
-}
-
 // The host's parameters, a line each. When they name recipients but not their number, it is added.
 void readParams(HostFacts& host) {
   constexpr const char* countKey = "nb_rcptto=";
@@ -64,12 +56,12 @@ void readParams(HostFacts& host) {
     const TBLOCK line = TBLOCK::BlockNextLine(rest).trimmed();
     if (line.empty()) continue;
     counted = counted || syntax::beginsWith(line, countKey);
-    if (syntax::beginsWith(line, "rcptto=") && !recipientCount++) firstRecipientLine = host.param.count();
-    host.param.append(line);
+    if (syntax::beginsWith(line, "rcptto=") && !recipientCount++) firstRecipientLine = host.options.count();
+    host.options.append(line);
   }
   if (counted || !recipientCount) return;
   host.paramsExtra = countKey + std::to_string(recipientCount);
-  host.param.ins(host.paramsExtra.block(), firstRecipientLine);
+  host.options.ins(host.paramsExtra.block(), firstRecipientLine);
 }
 
 }  // namespace
@@ -120,10 +112,8 @@ void defineRegexFields(HostFacts& host, STR& hdr, int id, const TBLOCKVECT& valu
 
 void defineRegexFieldsFromHeader(const TQXMSG& message, HostFacts& host, STR& hdr, int id, TBLOCK names) {
   if (!id) return;
-  TBLOCKVECT found, values;
-  while (!names.empty()) message.readAllHeaderField(TBLOCK::BlockBeforeChar(names, ',').trimmed(), found);
-  for (const TBLOCK value : found)
-    if (id != regexField("Param") || !isHostWord(value)) values.append(value);
+  TBLOCKVECT values;
+  while (!names.empty()) message.readAllHeaderField(TBLOCK::BlockBeforeChar(names, ',').trimmed(), values);
   if (values.count()) defineRegexFields(host, hdr, id, values, false);
 }
 
@@ -145,17 +135,17 @@ void defineRegexFieldsFromSpamCause(HostFacts& host, STR& hdr, int id, TBLOCK ca
     }
     if (!found) continue;
     item.advance(1);
-    while (!item.empty()) {
-      const TBLOCK value = cut(item, ',');
-      if (id != regexField("Param") || !isHostWord(value)) values.append(value);
-    }
+    while (!item.empty()) values.append(cut(item, ','));
     break;
   }
   if (values.count()) defineRegexFields(host, hdr, id, values, true);
 }
 
 void buildParams(HostFacts& host, STR& hdr) {
-  if (!host.param.count()) readParams(host);
+  if (!host.param.count()) {
+    readParams(host);
+    for (const TBLOCK line : host.options) host.param.append(line);
+  }
   constexpr struct {
     int field;
     const char* key;

@@ -113,16 +113,16 @@ TEST_F(Envelope, HeadersCanGiveIt) {
   EXPECT_THAT(field("SmtpTo"), ElementsAre("a@a.example", "b@a.example"));
   defineRegexFieldsFromHeader(*this, host, shapes.hdr, regexField("SmtpFrom"), toBlock("X-C"));
   EXPECT_THAT(field("SmtpFrom"), IsEmpty());
-  msg.headerLines.append(toBlock("X-P: ForceWhiteList"));  // the host's alone
-  msg.headerLines.append(toBlock("X-P: word"));
+  msg.headerLines.append(toBlock("X-P: ForceWhiteList"));
   defineRegexFieldsFromHeader(*this, host, shapes.hdr, regexField("Param"), toBlock("X-P"));
-  EXPECT_THAT(field("Param"), ElementsAre("word"));
+  EXPECT_THAT(field("Param"), ElementsAre("ForceWhiteList"));
+  EXPECT_FALSE(hasParam("ForceWhiteList"));  // what steers the engine is the host's alone
 }
 
 TEST_F(Envelope, SoCanTheCauseOfAnEarlierScan) {
   const TBLOCK earlier = toBlock(
-      " Ostrel 1; \"a; Hdr=no\"; Hdrs=no; Hdr=\"x,y;z\",,second,; Hdr=no; Param=helo=h, qxgni=a@1,"
-      "autoprofile,word; ClusterSize=");
+      " Ostrel 1; \"a; Hdr=no\"; Hdrs=no; Hdr=\"x,y;z\",,second,; Hdr=no; Param=helo=h,qxgni=a@1;"
+      " ClusterSize=");
   const auto read = [&](const char* name) {
     TBLOCK key = toBlock(name);
     defineRegexFieldsFromSpamCause(host, shapes.hdr, HSTUFF::getRegexField(key), earlier, toBlock(name));
@@ -131,7 +131,8 @@ TEST_F(Envelope, SoCanTheCauseOfAnEarlierScan) {
   read("Hdr");
   EXPECT_EQ(shapes.hdr, "\"x,y;z\"");
   read("Param");
-  EXPECT_THAT(field("Param"), ElementsAre("helo=h", "word"));  // what steers the engine is the host's alone
+  EXPECT_THAT(field("Param"), ElementsAre("helo=h", "qxgni=a@1"));
+  EXPECT_FALSE(paramValue("qxgni="));
   EXPECT_THAT(field("SmtpHelo"), ElementsAre("h"));
   read("ClusterSize");
   EXPECT_THAT(field("ClusterSize"), IsEmpty());

@@ -59,7 +59,8 @@ struct InputFacts {
 struct HostFacts {
   STR params;                                       // the parameter text
   STR paramsExtra;                                  // a line derived from it
-  TBLOCKVECT param;                                 // its lines, "Param"
+  TBLOCKVECT options;                               // its lines: these alone steer the engine
+  TBLOCKVECT param;                                 // and what headers add for rules, "Param"
   STR profiles;                                     // profile words, joined by commas
   TBLOCKVECT profil;                                // and those that rules add, "Profil"
   STR clusterSize;                                  // "ClusterSize"

@@ -54,11 +54,11 @@ int64_t bodyLimit(const TQXMSG& message) {
 }  // namespace
 
 bool TQXMSG::hasParam(const char* word) const {
-  return std::ranges::any_of(host.param, [&](TBLOCK p) { return syntax::equal(p, toBlock(word)); });
+  return std::ranges::any_of(host.options, [&](TBLOCK p) { return syntax::equal(p, toBlock(word)); });
 }
 
 std::optional<TBLOCK> TQXMSG::paramValue(const char* key) const {
-  for (const TBLOCK word : host.param)
+  for (const TBLOCK word : host.options)
     if (syntax::beginsWith(word, key)) return word.from(word.find('=') + 1).trimmed();
   return {};
 }

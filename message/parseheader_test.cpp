@@ -138,12 +138,11 @@ TEST_F(ParseHeader, ReadsEarlierCausesWhereTheDictionaryTrustsThem) {
   EXPECT_THAT(field("HeaderSpamCause"), SizeIs(1));
   EXPECT_THAT(field("Hdr"), ElementsAre("DFS@123456"));
   EXPECT_THAT(field("SortHdr"), ElementsAre("DFS@123456"));
-  EXPECT_THAT(field("Param"), ElementsAre("autoprofile", "a", "b"));
+  EXPECT_THAT(field("Param"), ElementsAre("autoprofile", "a", "mode=proxy", "b"));
   EXPECT_THAT(field("ClusterSize"), ElementsAre("7"));
   EXPECT_EQ(host.profiles, "Small ones");
 
   read("Subject: trusted" + earlierCause("Profile: x;Param=autoprofile"));
-  EXPECT_THAT(field("Param"), IsEmpty());
   EXPECT_EQ(host.profiles, "");
 
   std::string many = "Subject: trusted";
