@@ -8,6 +8,7 @@
 #include "checks/filters.h"
 #include "checks/scoring.h"
 #include "core/scanlimits.h"
+#include "mime/othersource.h"
 
 namespace {
 
@@ -45,6 +46,34 @@ bool isHeader(TBLOCK message) {
   return text.find("\n\r\n") == text.npos && text.find("\n\n") == text.npos;
 }
 
+// Makes a message ready to be judged for another one.
+void prepare(TQXMSG& inner, const TQXMSG& message, bool isOnlyHeader, int32_t level) {
+  inner.Init(message.pool, message.dico.shared(), message.config, isOnlyHeader, level);
+  inner.scan.global = message.scan.global;
+  inner.scan.user = message.scan.user;
+  inner.scan.fullCheck = message.scan.fullCheck;
+  inner.scan.attachments = message.scan.attachments ? message.scan.attachments : &message.attachments.budget;
+  inner.host.profiles = message.host.profiles;
+}
+
+// Judges the message as other programs read its source. What is spam or a virus there counts.
+void checkOtherSource(const TQXMSG& message, Evidence& evidence, TBLOCK firstList, TBLOCK secondList,
+                      const char* mailbox) {
+  constexpr int32_t most = 3;
+  STR text;
+  if (message.scan.sourceReadings == most || !WriteOtherSource(message.msg, text)) return;
+  const auto other = std::make_unique<TQXMSG>();
+  prepare(*other, message, message.scan.headerOnly, message.scan.embedLevel);
+  other->scan.embedded = message.scan.embedded;
+  other->scan.bailout = message.scan.bailout;
+  other->scan.sourceReadings = message.scan.sourceReadings + 1;
+  other->setParams(message.host.params.c_str());
+  other->loadFromBlock(text.block());
+  checkMessage(*other, firstList, secondList, mailbox);
+  const int32_t state = other->evidence.spamState;
+  if (state == QX_SPAM || state == QX_VIRUS) evidence.restore(other->evidence);
+}
+
 // Judges the messages inside this one, until one is spam or a virus: its verdict is taken over.
 void checkEmbedded(const TQXMSG& message, Evidence& evidence) {
   if (message.scan.embedLevel > static_cast<int32_t>(ScanLimits::embedDepth)) return;
@@ -58,17 +87,10 @@ void checkEmbedded(const TQXMSG& message, Evidence& evidence) {
     --left.scans;
     left.bytes -= text.len;
     if (!inner) inner = std::make_unique<TQXMSG>();
-    inner->Init(message.pool, message.dico.shared(), message.config, isHeader(text),
-                message.scan.embedLevel + 1);
-    inner->scan.global = message.scan.global;
-    inner->scan.user = message.scan.user;
+    prepare(*inner, message, isHeader(text), message.scan.embedLevel + 1);
     // What comes back was written by its reader, in whatever script.
     if (evidence.spamState == QX_NOTIFICATION) inner->scan.user.switches |= QX_ALLOW_EASTERN | QX_ALLOW_ASIAN;
-    inner->scan.fullCheck = message.scan.fullCheck;
     inner->scan.embedded = &left;
-    inner->scan.attachments =
-        message.scan.attachments ? message.scan.attachments : &message.attachments.budget;
-    inner->host.profiles = message.host.profiles;
     inner->loadFromBlock(text);
     inner->parse();
     checkMessage(*inner);
@@ -114,6 +136,8 @@ void checkParsed(const TQXMSG& message, Evidence& evidence, TBLOCK firstList, TB
   checkSpam(message, evidence);
   evidence.spamState = evidence.score >= kSpamScore ? QX_SPAM : QX_CLEAN;
   if (evidence.spamState == QX_SPAM) return;
+  checkOtherSource(message, evidence, firstList, secondList, mailbox);
+  if (evidence.spamState == QX_SPAM || evidence.spamState == QX_VIRUS) return;
 
   checkNotification(message, evidence);
   if (evidence.spamState == QX_NOTIFICATION || message.rules.hold("CheckEmbedded"))

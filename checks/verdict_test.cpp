@@ -85,6 +85,18 @@ TEST(Verdict, AMessageInsideCanBeTheSpam) {
   }
 }
 
+TEST(Verdict, WhatOneProgramReadsIsEnough) {
+  constexpr const char* rules = "[^=SpamRegex]\n<150>pills: (Content=pills)\n";
+  for (const char* text :
+       {"X: y\rContent-Transfer-Encoding: base64\r\n\r\nBuy pills",
+        "Content-Transfer-Encoding: base64\r\n\r\nBuy pills, as many as you can get hold of",
+        "X: y\r\n\rContent-Type: text/html\r\n\r\n<!-- x\r\nBuy pills", "X: y\r\nBuy pills\r\n\r\nHello"}) {
+    TestMessage message(rules);
+    judge(message, "From: a@b.example\r\n" + std::string(text));
+    EXPECT_EQ(message.evidence.spamState, QX_SPAM) << text;
+  }
+}
+
 TEST(Verdict, AReturnedHeaderIsNotToBlameForItsMissingBody) {
   for (const std::string rest : {"", "\r\n\r\n", "Content-Type: text/html\r\n"}) {
     TestMessage message("[^=SpamRegex]\n<60>all: (Version=.)\n[^CheckEmbedded]\non: (Version=.)\n");

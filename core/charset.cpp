@@ -279,9 +279,13 @@ bool isMostlyUtf8(TBLOCK text) {
   return characters > others;
 }
 
-// Whether a text is ASCII, whatever it claims to be.
+// Whether a text is ASCII, whatever it claims to be: all of it, or nearly all when it is no short one. In
+// UTF-16 each script has many other bytes.
 bool isPlain(TBLOCK text) {
-  return isAscii(text) && text.find(0) < 0;
+  constexpr uint32_t kShort = 64;
+  const auto others = std::ranges::count_if(
+      text, [](uint8_t c) { return c > '~' || (c < ' ' && c != '\t' && c != '\n' && c != '\r'); });
+  return !others || (text.len > kShort && others < text.len / 8);
 }
 
 // Drops soft hyphens and control characters from a text that is in the internal form, or seems to be: there
@@ -405,7 +409,6 @@ void TCharset::blockAltToCp1252(WBLOCK src, WBLOCK& out) {
 void TCharset::blockUtfToCp1252(WBLOCK src, WBLOCK& out) {
   if (index == kUtf8) return blockUtf8ToCp1252(src, out);
   out = src;
-  if (index != kUtf7 && isPlain(src)) return;
   InternalText text(*this, src, src.ptr);
   const auto add = [&](uint32_t cp) {
     if (cp - kLongLigature < 2) cp -= 2;  // there is room for two letters
@@ -464,6 +467,10 @@ bool TCharset::decodeUnknown(WBLOCK src, WBLOCK& out) {
 }
 
 bool TCharset::blockToCp1252(WBLOCK src, WBLOCK& out) {
+  if (family == csUnicode && index >= kUtf16 && isPlain(src)) {
+    family = csUnknown;
+    index = 0;
+  }
   const bool isUtf16 = family == csUnicode && index >= kUtf16;
   const bool isKnown =
       isUtf16 || (family != csUnknown && (family != csAsciiKoi8 || index != 0) && !HasUtf16Mark(src));

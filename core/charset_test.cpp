@@ -103,6 +103,8 @@ TEST(Charset, ConvertsToInternalForm) {
       {"utf-16", std::string("V\0i\0", 4), "Vi"},
       {"utf-16be", std::string("\0V\0i\xD8\0", 6), "Vi?"},
       {"utf-16", "Viagra", "Viagra"},  // it is none
+      {"utf-16le", std::string(70, 'V') + "\xE9\0", std::string(70, 'V') + "\xE9"},
+      {"utf-16le", "\x1F\x04\x16\x04", "\x81\x81"},
       {"utf-16", "\xFF\xFE\x03\xFB", "fi"},
       {"utf-32", std::string("\xFF\xFE\0\0V\0\0\0i\0\0\0", 12), "Vi"},
       {"iso-8859-1", std::string("\xFF\xFEV\0i\0", 6), "Vi"},

@@ -9,43 +9,19 @@
 
 namespace {
 
-// Cuts a header into its lines. They end with LF, with CR, or with both; several CRs before an LF are one
-// end.
-class HeaderLines {
- public:
-  explicit HeaderLines(TBLOCK text) : rest_(text) {}
-
-  TBLOCK rest() const { return rest_; }
-  TBLOCK next() {
-    const uint8_t* const end = rest_.end();
-    if (lf_ < rest_.begin()) lf_ = findIn(rest_, '\n');
-    const uint8_t* const stop = findIn(TBLOCK::between(rest_.begin(), lf_), '\r');
-    const uint8_t* behind = std::find_if(stop, end, [](uint8_t c) { return c != '\r'; });
-    if (behind != lf_) behind = stop;  // a CR by itself
-    if (behind != end) ++behind;
-    const bool endsWithCr = stop == lf_ && behind != end && *behind == '\r';
-    if (endsWithCr && !TBLOCK::between(behind, end).view().starts_with("\r\n")) ++behind;
-    const TBLOCK line = TBLOCK::between(rest_.begin(), stop);
-    rest_ = TBLOCK::between(behind, end);
-    return line;
-  }
-
- private:
-  static const uint8_t* findIn(TBLOCK text, uint8_t c) {
-    const int64_t at = text.find(c);
-    return at < 0 ? text.end() : text.ptr + at;
-  }
-
-  TBLOCK rest_;
-  const uint8_t* lf_ = nullptr;  // the next one, or the end of the text
-};
+// The next line of a header. Several CRs before an LF are one end; one by itself is text.
+TBLOCK nextLine(TBLOCK& rest) {
+  TBLOCK line = TBLOCK::NextHeaderLine(rest);
+  while (!line.empty() && line.back() == '\r') --line.len;
+  return line;
+}
 
 // Whether a text begins with what may follow a boundary in its line.
 bool endsBoundary(TBLOCK text) {
   if (text.view().starts_with("--")) text.advance(2);
   const auto* const stop =
-      std::ranges::find_if(text, [](uint8_t c) { return c != ' ' && c != '\t' && c != '\0'; });
-  return stop == text.end() || *stop == '\r' || *stop == '\n';
+      std::ranges::find_if(text, [](uint8_t c) { return c != ' ' && c != '\t' && c != '\0' && c != '\r'; });
+  return stop == text.end() || *stop == '\n';
 }
 
 }  // namespace
@@ -69,13 +45,13 @@ TBLOCK TBLOCK::NextHeaderLine(TBLOCK& rest) {
 
 TBLOCK TBLOCK::GetBlockHeader(TBLOCK msg, int& count) {
   count = 0;
-  HeaderLines lines(msg);
-  while (!lines.rest().empty()) {
-    const TBLOCK line = lines.next();
+  TBLOCK rest = msg;
+  while (!rest.empty()) {
+    const TBLOCK line = nextLine(rest);
     if (line.empty()) break;
     if (line.view().starts_with("--") || syntax::beginsWith(line, "this is a multipart")) ++count;
   }
-  return msg.first(msg.len - lines.rest().len);
+  return msg.first(msg.len - rest.len);
 }
 
 uint32_t TBLOCK::BlockParseHeader(WBLOCK header, TBLOCKVECT& fields, bool unfold) {
@@ -84,12 +60,12 @@ uint32_t TBLOCK::BlockParseHeader(WBLOCK header, TBLOCKVECT& fields, bool unfold
   // The gap is blanked once a field is complete: to do so at each join would be quadratic.
   uint8_t* gap = nullptr;
   uint8_t* gapEnd = nullptr;
-  HeaderLines lines(header);
-  while (!lines.rest().empty()) {
-    TBLOCK line = lines.next();
+  TBLOCK rest = header;
+  while (!rest.empty()) {
+    TBLOCK line = nextLine(rest);
     if (line.empty()) break;
     uint8_t* const text = header.at(line.ptr);
-    std::replace(text, text + line.len, uint8_t{'\t'}, uint8_t{' '});
+    for (const uint8_t c : {'\t', '\r'}) std::replace(text, text + line.len, c, uint8_t{' '});
 
     if (!unfold || line.front() != ' ') {
       std::fill(gap, gapEnd, ' ');
@@ -108,7 +84,7 @@ uint32_t TBLOCK::BlockParseHeader(WBLOCK header, TBLOCKVECT& fields, bool unfold
     }
   }
   std::fill(gap, gapEnd, ' ');
-  return header.len - lines.rest().len;
+  return header.len - rest.len;
 }
 
 uint32_t TBLOCK::HeaderToBlocks(WBLOCK text, TBLOCKVECT& lines, bool unfold) {
@@ -162,7 +138,6 @@ uint32_t TBLOCK::HeaderToBlocks(WBLOCK text, TBLOCKVECT& lines, bool unfold) {
 }
 
 const uint8_t* TBLOCK::BlockFindBoundary(TBLOCK text, TBLOCK boundary) {
-  constexpr auto isLineEnd = [](uint8_t c) { return c == '\n' || c == '\r'; };
   if (boundary.empty()) return nullptr;
   uint8_t mark[64] = {'-', '-'};  // how the line begins
   const TBLOCK start = boundary.first(sizeof mark - 2);
@@ -173,12 +148,11 @@ const uint8_t* TBLOCK::BlockFindBoundary(TBLOCK text, TBLOCK boundary) {
     if (!found) break;
     rest = between(static_cast<const uint8_t*>(found), rest.end());
     const TBLOCK line = rest.from(2);
-    if ((rest.ptr == text.ptr || isLineEnd(rest.ptr[-1])) && line.view().starts_with(boundary.view()) &&
+    if ((rest.ptr == text.ptr || rest.ptr[-1] == '\n') && line.view().starts_with(boundary.view()) &&
         endsBoundary(line.from(boundary.len)))
       return rest.ptr;
     // Each line is found once, however hostile the text.
-    cutBefore(rest, isLineEnd);
-    rest.advance(1);
+    TBLOCK::BlockNextLine(rest);
   }
   return nullptr;
 }
@@ -198,9 +172,7 @@ int TBLOCK::BlockFindNextPart(TBLOCK& rest, TBLOCK& part, TBLOCK boundary) {
       result = 3;
     else
       result = part.view().ends_with("\r\n\r\n") ? 1 : 2;
-    HeaderLines lines(rest);
-    lines.next();
-    rest = lines.rest();
+    NextHeaderLine(rest);
   }
   part = rightTrimmedRaw(part);
   return result;

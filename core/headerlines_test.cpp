@@ -28,6 +28,7 @@ TEST(HeaderLines, GetBlockHeader) {
       {"--b\r\nA: 1\r\n\r\nbody", "--b\r\nA: 1\r\n\r\n", 1},
       {"This is a MULTIPART message\n--b\nA: 1\n\n--b", "This is a MULTIPART message\n--b\nA: 1\n\n", 2},
       {"A: 1\nB: 2", "A: 1\nB: 2", 0},
+      {"A: 1\r\rB: 2\r\r\n\r\r\nbody", "A: 1\r\rB: 2\r\r\n\r\r\n", 0},
       {"\nbody", "\n", 0},
       {"", "", 0},
   };
@@ -49,6 +50,10 @@ TEST(HeaderLines, ParseHeaderUnfoldsInPlace) {
   EXPECT_EQ(TBLOCK::BlockParseHeader(writable(text), fields, true), text.size());
   EXPECT_THAT(texts(fields), ElementsAre("A: x y z", "B: 1 2"));
   EXPECT_EQ(text, " dropped\nA: x y z      \nB: 1 2 \n");
+
+  text = "A: x\rB: y\n\rC: z\n\n";
+  EXPECT_EQ(TBLOCK::BlockParseHeader(writable(text), fields, true), text.size());
+  EXPECT_THAT(texts(fields), ElementsAre("A: x B: y", "C: z"));
 
   text = "A: x\n\ty\n";
   TBLOCK::BlockParseHeader(writable(text), fields, false);
@@ -101,7 +106,8 @@ TEST(Boundary, Find) {
       {"--B\n", "b", -1},
       {" --b\nx--b\n-b\n", "b", -1},
       {"--\n", "", -1},
-      {"x\r--b--\t\r", "b", 2},
+      {"x\r--b\n--b--\t\r\n", "b", 6},
+      {"--b\rx\n--b\r\r\n", "b", 6},
       {"-\n---\n-----\n", "---", 6},
       {"", "b", -1},
   };
@@ -110,6 +116,14 @@ TEST(Boundary, Find) {
     const uint8_t* const found = TBLOCK::BlockFindBoundary(text, toBlock(c.boundary));
     EXPECT_EQ(found ? found - text.ptr : -1, c.at) << c.text;
   }
+}
+
+TEST(Boundary, LinesThatCrsSeemToEndTakeLinearTime) {
+  std::string text;
+  while (text.size() < 4'000'000) text += "--b\r";
+  TBLOCKVECT parts;
+  TBLOCK::BlockFindParts(toBlock(text), toBlock("b"), parts);
+  EXPECT_EQ(parts.count(), 0u);
 }
 
 TEST(Boundary, NextPart) {

@@ -40,6 +40,7 @@ struct ScanSettings {
   bool headerOnly = false;
   bool pdfEnabled = false, officeEnabled = false, lshEnabled = false;  // the analysers that run
   int32_t embedLevel = 0;                                              // of messages within messages
+  int32_t sourceReadings = 0;  // how often the message was written anew, as other programs read it
   // Budgets of the outermost message, for those inside it.
   EmbeddedBudget* embedded = nullptr;
   AttachmentBudget* attachments = nullptr;

@@ -6,34 +6,12 @@
 #include "core/runs.h"
 #include "mime/blockmsg.h"
 #include "mime/fieldparams.h"
+#include "mime/headerend.h"
 
 namespace {
 
 // In the order of PartContent.
 constexpr const char* kMediaTypes[] = {"text", "multipart", "image", "application", "message", "audio"};
-
-bool isField(TBLOCK line) {
-  // What mailbox files and filters add often has no colon.
-  if (line.view().starts_with("From ") || line.view().starts_with("X-")) return true;
-  const TBLOCK name = cutBefore(line, [](uint8_t c) { return (c && c <= ' ') || c == ':' || c > '~'; });
-  if (name.empty() || !(BitChars[name.front()] & bitAlpha)) return false;
-  line = line.leftTrimmed();  // which may be long: many lines of blanks can follow
-  return line.view().starts_with(':') && !line.view().starts_with("://");
-}
-
-// Without the text that follows the fields when there is no empty line between them.
-TBLOCK fieldsOf(TBLOCK head) {
-  TBLOCK fields = head, rest = head;
-  uint32_t end = head.len;  // of the last line and its continuations
-  while (!rest.empty()) {
-    const void* const lf = memrchr(rest.ptr, '\n', rest.len - 1);
-    rest.len = lf ? static_cast<uint32_t>(static_cast<const uint8_t*>(lf) + 1 - rest.ptr) : 0;
-    const TBLOCK line = head.first(end).from(rest.len);
-    if (isField(line)) break;
-    if (line.front() > ' ') fields.len = end = rest.len;
-  }
-  return fields;
-}
 
 }  // namespace
 
@@ -45,7 +23,7 @@ void BLOCKPART::parse(TBLOCK text) {
 void BLOCKPART::parseHeader(TBLOCK text) {
   partText = trimPart(text);
   int bodyLines = 0;
-  const TBLOCK head = fieldsOf(TBLOCK::GetBlockHeader(partText, bodyLines));
+  const TBLOCK head = HeaderOf(partText, bodyLines);
   if (bodyLines) flags |= pfHeaderAnomaly;
   headerCopy.add(head);
   WBLOCK lines = headerCopy.writable();

@@ -91,17 +91,18 @@ TEST(ContentFields, MayHaveNuls) {
   EXPECT_EQ(mail->body.view(), "x");
 }
 
-TEST(ContentFields, TextBehindTheHeaderNeedsNoEmptyLine) {
+TEST(ContentFields, TheHeaderEndsAtItsEmptyLineOrElseBeforeAText) {
   const struct {
     const char *text, *body;
   } cases[] = {
       {"A: b\r\n c\r\n\r\nd", "d"},
-      {"A: b\r\n<p>\r\n  c\r\n\r\nd", "<p>\r\n  c\r\n\r\nd"},
+      {"A: b\r\n<!--\r\n  c\r\n\r\nd", "d"},
+      {"A: b\r\n<p>\r\n  c\r\n", "<p>\r\n  c"},
       {"From a@b\nA: b\nhttp://c/\n", "http://c/"},
       {"A: b\r\r\nC: d\r\r\n\r\r\ne", "e"},
-      {"A: b\rC: d\r\re", "e"},
+      {"A: b\r\r<p>\n\ne", "e"},
       {"A: b\n\rC: d\n\r\ne", "e"},
-      {"A\r\n : b\r\nC\r\n\r\nd", "C\r\n\r\nd"},
+      {"A\r\n : b\r\nC\r\nd", "C\r\nd"},
       {"text", "text"},
   };
   for (const auto& c : cases) EXPECT_EQ(TestMail(c.text)->body.view(), c.body) << c.text;

@@ -1,0 +1,151 @@
+#include "mime/othersource.h"
+
+#include <algorithm>
+#include <string_view>
+#include <vector>
+
+#include "core/compare.h"
+#include "core/runs.h"
+#include "mime/blockmsg.h"
+#include "mime/headerend.h"
+
+namespace {
+
+struct Insertion {
+  const uint8_t* place;
+  STR text;
+};
+using Insertions = std::vector<Insertion>;
+
+// --- Some programs end a line at a CR alone ---
+
+// Writes LF for each such CR; false without one.
+bool replaceCrs(TBLOCK text, STR& out) {
+  bool isOther = false;
+  for (int64_t at = -1; (at = text.find('\r', static_cast<uint32_t>(at + 1))) >= 0;) {
+    const uint8_t* const start = text.begin() + at;
+    const uint8_t* const behind = std::find_if(start, text.end(), [](uint8_t c) { return c != '\r'; });
+    at = behind - text.begin() - 1;
+    if (behind == text.end() || *behind == '\n') continue;
+    if (!isOther) out = STR(text);
+    isOther = true;
+    std::fill(out.begin() + (start - text.begin()), out.begin() + (behind - text.begin()), '\n');
+  }
+  return isOther;
+}
+
+// --- Of several fields of one name some take the last, and some fields only some find: then the body is in
+// another encoding than the header tells ---
+
+// Whether a text is base64 in which a text is encoded.
+bool isTextInBase64(TBLOCK body) {
+  constexpr uint32_t kShortest = 20, kDecoded = 96;
+  constexpr auto isOfBase64 = [](uint8_t c) {
+    return c == '=' || (TBLOCK::Base64DecodeTable[c] <= 63 && c != '-' && c != '_');
+  };
+  const uint32_t half = body.len / 2;
+  uint32_t inside = 0, outside = 0;
+  STR start;
+  while (!body.empty() && outside <= half) {
+    const TBLOCK line = TBLOCK::BlockNextLine(body).trimmed();
+    const bool isInside = std::ranges::all_of(line, isOfBase64);
+    if (isInside && line.len < kShortest) continue;  // the last one, or a word
+    (isInside ? inside : outside) += line.len;
+    if (isInside && start.size() < kDecoded / 3 * 4) start.add(line);
+  }
+  if (inside <= outside) return false;
+  uint8_t bytes[kDecoded];
+  const auto n = static_cast<int>(std::min<size_t>(start.size() / 4 * 3, kDecoded)) - 2;  // but for padding
+  return TBLOCK::BlockUnbase64Bytes(start.block(), bytes, n) && std::all_of(bytes, bytes + n, [](uint8_t c) {
+           return c >= ' ' || !c || (BitChars[c] & bitWhiteSpace && c >= '\t' && c <= '\r');
+         });
+}
+
+bool isQuotedPrintable(TBLOCK body) {
+  constexpr uint32_t kLeast = 3;
+  constexpr uint32_t kMostOthers = 16;  // more than escapes: readers would see them
+  uint32_t escapes = 0, others = 0;
+  for (int64_t at; others <= escapes + kMostOthers && (at = body.find('=')) >= 0;) {
+    body.advance(static_cast<uint32_t>(at) + 1);
+    const bool isEscape = body.len > 1 && (body.front() == '\n' || body.view().starts_with("\r\n") ||
+                                           (BitChars[body[0]] & bitHexa && BitChars[body[1]] & bitHexa));
+    ++(isEscape ? escapes : others);
+  }
+  return escapes >= kLeast && escapes > others;
+}
+
+// The encoding that the body of a text has in place of the one that its header tells; null when it has that.
+const char* otherEncoding(const BLOCKPART& part) {
+  const bool isText = part.contentKind == pcText || part.contentKind == pcNone;
+  const TBLOCK body = part.partText.from(part.partText.len - part.bodyLength);
+  if (!isText || body.empty()) return nullptr;
+  if (isTextInBase64(body)) return syntax::isSame(part.encoding, "base64") ? nullptr : "base64";
+  if (syntax::isSame(part.encoding, "quoted-printable")) return nullptr;
+  if (isQuotedPrintable(body)) return "quoted-printable";
+  const bool isDecoded = syntax::isAnyOf(part.encoding, {"base64", "uuencode", "x-uuencode", "uue", "x-uue"});
+  return isDecoded ? "8bit" : nullptr;
+}
+
+// What stands first counts.
+void addFields(const BLOCKPART& part, Insertions& out) {
+  STR lines;
+  for (const char* name : {"Content-Type", "Content-Transfer-Encoding", "Content-Disposition"}) {
+    TBLOCKVECT values;
+    part.findHeaderValues(toBlock(name), values);
+    if (!values.count() || syntax::isSame(values[0], values.back())) continue;
+    lines.append(name).append(": ").append(values.back().view());
+    lines += '\n';
+  }
+  if (const char* const encoding = lines.empty() ? otherEncoding(part) : nullptr)
+    lines.append("Content-Transfer-Encoding: ").append(encoding) += '\n';
+  if (!lines.empty()) out.push_back({part.partText.begin(), std::move(lines)});
+}
+
+// --- Some end a header before its first line that is no field ---
+
+// There follows text, but From, Date and the like still count.
+void endHeader(const BLOCKPART& part, Insertions& out) {
+  int unused;
+  TBLOCK header = HeaderOf(part.partText, unused);
+  const uint8_t* text = nullptr;
+  STR fields;
+  for (bool isWanted = false; !header.empty();) {
+    const uint8_t* const start = header.begin();
+    const TBLOCK line = TBLOCK::NextHeaderLine(header);
+    if (line.empty()) break;
+    if (line.front() > ' ') {
+      const bool isField = IsHeaderField(line);
+      if (!isField && !text) text = start;
+      isWanted = text && isField && !syntax::beginsWith(line, "content-");
+    }
+    if (isWanted) fields.add(TBLOCK::between(start, header.begin()));
+  }
+  if (text) out.push_back({text, std::move(fields) + '\n'});
+}
+
+// Asks `look` for what each part lacks; false when that is nothing.
+bool insert(const BLOCKMSG& message, void (*look)(const BLOCKPART&, Insertions&), STR& out) {
+  Insertions insertions;
+  look(message, insertions);
+  for (const BLOCKPART* const part : message.parts)
+    if (part != &message && !part->partText.empty()) look(*part, insertions);
+  if (insertions.empty()) return false;
+
+  std::ranges::stable_sort(insertions, {}, &Insertion::place);
+  out.clear();
+  const uint8_t* written = message.partText.begin();
+  for (const Insertion& insertion : insertions) {
+    out.add(TBLOCK::between(written, insertion.place));
+    out += insertion.text;
+    written = insertion.place;
+  }
+  out.add(TBLOCK::between(written, message.partText.end()));
+  return true;
+}
+
+}  // namespace
+
+bool WriteOtherSource(const BLOCKMSG& message, STR& out) {
+  return insert(message, addFields, out) || replaceCrs(message.partText, out) ||
+         insert(message, endHeader, out);
+}
