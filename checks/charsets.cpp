@@ -9,7 +9,8 @@ namespace {
 enum Zone : TCHARZONE { zLatin = 1, zCyrillic = 5, zGreek = 6, zAsian = 7, zOther = 9 };
 
 bool hasZone(const TQXMSG& message, Zone zone) {
-  return message.body.textCharset.checkZone(zone) || message.header.subjectCharset.checkZone(zone);
+  return message.body.textCharset.checkZone(zone) || message.header.subjectCharset.checkZone(zone) ||
+         (!message.body.unsure.empty() && message.body.unsureCharset.checkZone(zone));
 }
 
 // Scores the name of the charset by a line "pattern" or "label|pattern".
@@ -41,7 +42,8 @@ bool isForeign(TBLOCK text) {
 bool hasForeignAlphabet(const TQXMSG& message) {
   constexpr int32_t share = 30;  // of the alphabet that lies beyond ASCII, per cent
   return message.body.highCharCount >= share &&
-         (isForeign(message.textContext.text) || isForeign(message.htmlContext.text));
+         (isForeign(message.textContext.text) || isForeign(message.htmlContext.text) ||
+          isForeign(message.body.unsure.block()));
 }
 
 }  // namespace

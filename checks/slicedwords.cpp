@@ -51,11 +51,12 @@ STR paddedWord(TBLOCK word) {
 }  // namespace
 
 void checkSliceAndDice(const TQXMSG& message, Evidence& evidence) {
-  const TBLOCKVECT& words = message.body.words;
+  const TBLOCKVECT &words = message.body.words, &unsure = message.body.unsureWords;
   int64_t points = 0;
   int32_t hits = 0;
   for (const TQKLINE& line : message.dico->lines(message.dico->sectionByName("SadWords"))) {
-    if (!isSlicedLine(message.dico->lineText(line), words)) continue;
+    const TBLOCK sought = message.dico->lineText(line);
+    if (!isSlicedLine(sought, words) && !isSlicedLine(sought, unsure)) continue;
     points += line.score;
     if (++hits == 3) break;
   }

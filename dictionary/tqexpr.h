@@ -53,6 +53,12 @@ class TQEXPR {
   // by the selectors; `matched` receives the values that satisfied it, or the one that brought no decision.
   int checkBlockList(TBLOCKVECT& values, TBLOCKVECT& matched, STR& scratch) const;
 
+  // Whether it asks for a match in any value as it is: then no other value can keep it from holding.
+  bool isMetByMoreValues() const {
+    return op == countMatching && countMax == -1u && function == fnNone && !indexFrom && indexTo == -1 &&
+           !rangeFrom && rangeTo == -1;
+  }
+
   // The value transformed: a view of it or of `out`.
   static TBLOCK ApplyFunc(TBLOCK value, Function function, STR& out, const HSTUFF* index);
   static Function _FuncNo(TBLOCK name);

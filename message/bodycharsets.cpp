@@ -21,7 +21,10 @@ void countCharZones(TQXMSG& message) {
     take(message.msg.textPart->charset);
   }
   body.highCharCount =
-      std::max(HighCharCount(message.textContext.text), HighCharCount(message.htmlContext.text));
+      std::max({HighCharCount(message.textContext.text), HighCharCount(message.htmlContext.text),
+                HighCharCount(body.unsure.block())});
   body.textCharset.zoneUpdate(writableText(message));
+  body.unsureCharset.family = body.textCharset.family;
+  body.unsureCharset.zoneUpdate(writable(body.unsure));
   message.header.subjectCharset.zoneUpdate(message.header.writableSubject());
 }

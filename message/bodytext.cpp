@@ -79,6 +79,7 @@ void readUnsureText(TQXMSG& message, STR& unsure) {
       unsure.append("\n").append(page.text.view()).append("\n").append(page.unsureText);
     }
   }
+  for (uint8_t& c : writable(unsure)) c = TBLOCK::AlphaConvTable[c];
 }
 
 }  // namespace

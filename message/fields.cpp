@@ -327,3 +327,11 @@ void TQXMSG::setRegexFields(int id, TBLOCK name, TBLOCKVECT& out) const {
   if (number && number <= std::size(fields) && fields[number - 1].read)
     fields[number - 1].read(*this, name, out);
 }
+
+void TQXMSG::addUnsureValues(int id, TBLOCKVECT& out) const {
+  if (body.unsure.empty()) return;
+  if (id == regexField("Content")) give(body.unsure, out);
+  if (id == regexField("Words")) give(body.unsureWords, out);
+  if (id == regexField("Lines"))
+    for (TBLOCK rest = body.unsure.block(); !rest.empty();) out.append(TBLOCK::NextHeaderLine(rest));
+}

@@ -41,7 +41,7 @@ void TQXMSG::parseBody() {
                     header.fieldCharset);
   setTags(*this, marks.tags);
   setLinkTags(*this, marks.linkTags);
-  BlockParsePhones(body.content, body.phones);
+  for (const TBLOCK text : {body.content, body.unsure.block()}) BlockParsePhones(text, body.phones);
   getAdnCounts(*this, marks.counts);
   getDatesAdn(*this, shapes.adnDates);
   parseWords(*this, body, mailboxes);

@@ -17,6 +17,7 @@ bool RuleFilter::holdsNeeded(const TQXMSG& message, const RuleNeeds::Need& need)
     const RuleNeeds::Source& source = needs_->sources()[need.source];
     values_.empty();
     message.setRegexFields(source.field, source.header, values_);
+    message.addUnsureValues(source.field, values_);
     for (const TBLOCK value : values_) source.literals.find(value, found_.data() + source.first);
   }
   const auto first = found_.begin() + need.first;

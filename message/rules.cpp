@@ -58,15 +58,16 @@ bool Rules::holds(const TQKSECTION& section, const TQKLINE& line, TBLOCK& name, 
   // A rule that comes back to itself, through sections that it asks about, finds that it doesn't hold.
   memo.use = 1;
   memo.match = 0;
-  memo.match = filter_.mayHold(message_, line) && evaluate(compiled.rule.get(), values);
+  memo.match = filter_.mayHold(message_, line) && evaluate(compiled.rule.get(), line.score > 0, values);
   return memo.match != 0;
 }
 
-bool Rules::evaluate(const TQEXPR* rule, TBLOCKVECT* values) const {
+bool Rules::evaluate(const TQEXPR* rule, bool against, TBLOCKVECT* values) const {
   if (evaluationsInUse_ == evaluations_.size()) evaluations_.emplace_back();
   Evaluation& evaluation = evaluations_[evaluationsInUse_++];
   evaluation.matched.empty();
   evaluation.last = nullptr;
+  evaluation.against = against;
   const bool result = holds(rule, '|', evaluation);
   --evaluationsInUse_;
   if (values) std::swap(*values, evaluation.matched);
@@ -84,7 +85,7 @@ bool Rules::holds(const TQEXPR* rule, char op, Evaluation& evaluation) const {
 }
 
 bool Rules::criterionHolds(const TQEXPR& criterion, char op, Evaluation& evaluation) const {
-  auto& [matched, values, last] = evaluation;
+  auto& [matched, values, last, against] = evaluation;
   const TQEXPR* const before = std::exchange(last, nullptr);
   if (!criterion.field && criterion.section && criterion.section->kind == kwRules) {
     matched.empty();
@@ -101,6 +102,8 @@ bool Rules::criterionHolds(const TQEXPR& criterion, char op, Evaluation& evaluat
     std::swap(values, matched);
   else
     message_.setRegexFields(criterion.field, criterion.variable, values);
+  if (against && criterion.isMetByMoreValues())
+    for (const int field : {criterion.field, criterion.field2}) message_.addUnsureValues(field, values);
   if (criterion.field2)
     message_.setRegexFields(criterion.field2, criterion.variable2, values);
   else

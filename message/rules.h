@@ -78,8 +78,9 @@ class Rules {
   struct Evaluation {
     TBLOCKVECT matched, values;
     const TQEXPR* last = nullptr;
+    bool against = false;  // the rule speaks against a message
   };
-  bool evaluate(const TQEXPR* rule, TBLOCKVECT* values) const;
+  bool evaluate(const TQEXPR* rule, bool against, TBLOCKVECT* values) const;
   bool holds(const TQEXPR* rule, char op, Evaluation& evaluation) const;
   bool criterionHolds(const TQEXPR& criterion, char op, Evaluation& evaluation) const;
   bool mayOpen(const TQKSECTION* section) const;

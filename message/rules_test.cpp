@@ -60,6 +60,31 @@ TEST(Rules, CriteriaAreJoined) {
   }
 }
 
+TEST(Rules, SeeWhatPerhapsNobodySeesWhenTheySpeakAgainstAMessage) {
+  const struct {
+    const char* rule;
+    bool holds;
+  } cases[] = {
+      {"<1>r: Content=viagra", true},
+      {"<1>r: Lines=^viagra$", true},
+      {"<1>r: (Subject=cheap)+((Subject=none)|(Content=viagra))", true},
+      {"<0>r: Content=viagra", false},
+      {"<-1>r: Content=viagra", false},
+      {"<1>r: 0=Content=viagra", true},
+      {"<1>r: Content<>hello", false},
+      {"<1>r: len(Content)=^12$", false},
+  };
+  for (const auto& c : cases) {
+    RuleMessage message((std::string("[^Test]\n") + c.rule + "\n").c_str());
+    message.body.content = toBlock("hello");
+    message.body.unsure = "cheap\nviagra";
+    EXPECT_EQ(message.rules.hold("Test"), c.holds) << c.rule;
+    message.settleFacts();
+    message.rules.forget(message.dico->sectionByName("Test"));
+    EXPECT_EQ(message.rules.hold("Test"), c.holds) << c.rule;
+  }
+}
+
 TEST(Rules, AnswersAreRememberedForTheMessage) {
   RuleMessage message("[^Test]\n<5>first: (Subject=none)\n<7>second: (Subject=cheap)\n");
   const auto first = [&] { return std::string(message.rules.first("Test").name.view()); };

@@ -105,6 +105,8 @@ struct TQXMSG {
   // Appends the values of a field for rules, by its number (fields.cpp); `name` is that of the header that
   // field 22 asks for.
   virtual void setRegexFields(int id, TBLOCK name, TBLOCKVECT& out) const;
+  // What a field of the text would have besides, were all seen that perhaps nobody sees.
+  void addUnsureValues(int id, TBLOCKVECT& out) const;
   // The shape of a text for a field, and its template for an Alpha field (fieldshapes.cpp).
   void getAdnFromBlock(int field, TBLOCK text, STR& out) const;
   void getAlphaFromBlock(int field, TBLOCK text, STR& out) const;
