@@ -118,6 +118,7 @@ void checkWhite(const TQXMSG& message, Evidence& evidence) {
   checkHtmlMeta(message, evidence, "WhiteHtmlMeta", false);
   checkHtmlMeta(message, evidence, "WhiteHtmlMetaSilent", true);
   checkRuleSection(message, evidence, "=WhiteRegex", false);
+  checkClaims(message, evidence, "WhiteClaims");
 
   // Words that stand among others to deceive are no evidence.
   checkKeywordBlockList(message, evidence, "WhiteSubjectWords", subject, 0, false, " in subject");

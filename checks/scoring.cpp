@@ -42,6 +42,12 @@ int32_t checkRuleSection(const TQXMSG& message, Evidence& evidence, const Sectio
   return message.rules.run(message.dico->sectionByName(section), run);
 }
 
+void checkClaims(const TQXMSG& message, Evidence& evidence, const SectionName& listSection) {
+  for (const HSTUFF::Member& claims : message.dico->members(message.dico->sectionByName(listSection)))
+    if (const Rules::Match claim = message.rules.strongest(claims.section))
+      evidence.add(claim.line->score, "^" + STR(claim.name));
+}
+
 int32_t addSectionScore(const TQXMSG& message, Evidence& evidence, const TQKSECTION* section, int32_t bonus,
                         const char* suffix) {
   const int64_t more = std::abs(int64_t{bonus});

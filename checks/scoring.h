@@ -1,11 +1,18 @@
 // What checks share: sections of the dictionary that score.
 #pragma once
 
+#include <string>
+#include <vector>
+
 #include "message/tqxmsg.h"
 
 // Scores the rules of a section that hold, each under "^" and its name; with `stop` only until the score
 // reaches the threshold. How many hold.
 int32_t checkRuleSection(const TQXMSG& message, Evidence& evidence, const SectionName& section, bool stop);
+
+// Scores of each rule section that a list names only the rule with the most points that holds: what anybody
+// can claim for nothing doesn't add up.
+void checkClaims(const TQXMSG& message, Evidence& evidence, const SectionName& listSection);
 
 // A section of keywords, or a list of such sections, and the rules that switch it off.
 struct KeywordSection {
@@ -38,6 +45,8 @@ int32_t addSectionScore(const TQXMSG& message, Evidence& evidence, const TQKSECT
 // Tries the groups of words that a section lists, and scores each that fires; whether one did
 // (wordgroups.cpp).
 bool checkWordGroups(const TQXMSG& message, Evidence& evidence, const SectionName& listSection);
+// What one group finds with each block of the text, a line for each thing: for those who write groups.
+std::vector<std::string> checkEachBlock(const TQXMSG& message, TBLOCK group);
 
 // Points of the lines "field=pattern" that fit the header of a part; null: the message's own
 // (headerscore.cpp).

@@ -95,7 +95,7 @@ void checkEmbedded(const TQXMSG& message, Evidence& evidence) {
     inner->parse();
     checkMessage(*inner);
     if (inner->evidence.spamState != QX_SPAM && inner->evidence.spamState != QX_VIRUS) return false;
-    evidence.restore(inner->evidence);
+    evidence.takeOver(inner->evidence);
     return true;
   };
 

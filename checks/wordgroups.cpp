@@ -1,4 +1,8 @@
 // Groups of words: many weak signs that together tell what a message is about.
+#include <algorithm>
+#include <utility>
+#include <vector>
+
 #include "checks/scoring.h"
 #include "dictionary/keywordsearch.h"
 #include "dictionary/wordgroup.h"
@@ -10,21 +14,68 @@ void addTo(int32_t& sum, uint32_t points) {
 }
 
 constexpr uint32_t tipFactor = 2;
-constexpr int32_t nearPoints = 50;    // from here on a group that doesn't fire is remembered
-constexpr uint32_t groupWords = 150;  // looked at in each list of words
+constexpr int32_t nearPoints = 50;  // from here on a group that doesn't fire is remembered
+
+// What a group finds in a message with one block of its text.
+struct Finding {
+  bool fires = false;  // the points exceed 99
+  int32_t points = 0;
+  STR helpers;  // the subgroups that found something
+  STR details;  // a line for each thing found
+};
 
 // Tries groups on the words of a message.
 class GroupSearch {
  public:
-  explicit GroupSearch(const TQXMSG& message)
+  // With `allClaims` those are told, too, that don't count beside a stronger one.
+  explicit GroupSearch(const TQXMSG& message, bool allClaims = false)
       : message_(message),
+        allClaims_(allClaims),
         alias_{search(message.body.aliasWords), "AliasWords"},
         subject_{search(message.body.subjectWords), "SubjectWords"},
         body_{search(message.body.words), "BodyWords"},
         unsure_(search(message.body.unsureWords)) {}
 
-  // Whether a group fires: its points, added to `total`, then exceed 99. `label` receives the subgroups that
-  // helped, `details` a line for each thing found.
+  // With the blocks that say most against the message.
+  Finding worst(const WordGroup& group) {
+    Finding worst;
+    WordRange block;
+    for (const WordRange words : blocks(group, message_.body.words)) {
+      Finding found = find(group, words, {0, 0});
+      if (words.first && found.points <= worst.points) continue;
+      worst = std::move(found);
+      block = words;
+    }
+    if (!message_.body.unsureWords.count()) return worst;
+    for (const WordRange unsure : blocks(group, message_.body.unsureWords))
+      if (Finding found = find(group, block, unsure); found.points > worst.points) worst = std::move(found);
+    return worst;
+  }
+
+  // `unsure`: words that perhaps nobody sees.
+  Finding find(const WordGroup& group, WordRange words, WordRange unsure) {
+    words_ = words;
+    unsureWords_ = unsure;
+    praiseLeft_ = WordGroup::mostPraise;
+    Finding found;
+    praiseLost_ = 0;
+    found.fires = checkWordGroup(group, found.points, found.helpers, found.details);
+    if (praiseLost_)
+      found.details +=
+          "[" + group.name + "] " + std::to_string(praiseLost_) + " : too much that speaks for the message\n";
+    return found;
+  }
+
+  static std::vector<WordRange> blocks(const WordGroup& group, const TBLOCKVECT& words) {
+    if (group.allWords || words.count() <= WordGroup::blockWords) return {{}};
+    std::vector<WordRange> blocks;
+    for (uint32_t first = 0; first < words.count(); first += WordGroup::blockWords)
+      blocks.push_back({first, first + WordGroup::blockWords});
+    return blocks;
+  }
+
+ private:
+  // Whether a group fires. Adds its points to `total`, and to `label` the subgroups that helped.
   bool checkWordGroup(const WordGroup& group, int32_t& total, STR& label, STR& details) {
     Look look{group, details};
     if (message_.rules.hold(group.off)) {
@@ -32,13 +83,13 @@ class GroupSearch {
       return false;
     }
     addTo(total, points(group.first, 1, look));
+    addTo(total, claimPoints(group, details));
     addTo(total, subgroupPoints(total, label, look));
     if (total <= 0) return false;
     addTo(total, points(group.second, 2, look));
     return total > 99;
   }
 
- private:
   struct Words {
     KeywordSearch search;
     const char* title;
@@ -65,16 +116,25 @@ class GroupSearch {
   }
 
   uint32_t points(const WordGroup::Pass::Section& keywords, Words& words, const Look& look) {
-    const bool found =
-        keywords.section && words.search.find(keywords.section, look.group.allWords ? 0 : groupWords);
-    return found ? report(keywords, look, words.title) : 0;
+    const uint32_t end = look.group.allWords ? -1u : WordGroup::blockWords;
+    return keywords.section && words.search.find(keywords.section, {0, end})
+               ? wordPoints(keywords, look, words)
+               : 0;
   }
 
   uint32_t bodyPoints(const WordGroup::Pass::Section& keywords, const Look& look) {
     if (!keywords.section) return 0;
-    int found = body_.search.find(keywords.section, look.group.allWords ? 0 : groupWords);
-    if (message_.body.unsureWords.count()) found += unsure_.findMore(keywords.section);
-    return found ? report(keywords, look, body_.title) : 0;
+    int found = body_.search.find(keywords.section, words_);
+    if (unsureWords_.end) found += unsure_.findMore(keywords.section, unsureWords_);
+    return found ? wordPoints(keywords, look, body_) : 0;
+  }
+
+  uint32_t wordPoints(const WordGroup::Pass::Section& keywords, const Look& look, const Words& words) {
+    const WordPoints points = report(keywords, look, words.title);
+    const int32_t given = -static_cast<int32_t>(points.praise), praise = std::min(given, praiseLeft_);
+    praiseLeft_ -= praise;
+    praiseLost_ += given - praise;
+    return points.against - static_cast<uint32_t>(praise);
   }
 
   uint32_t rulePoints(const WordGroup::Pass::Section& rules, const Look& look) {
@@ -84,6 +144,23 @@ class GroupSearch {
       if (TBLOCK name; message_.rules.holds(*rules.section, line, name))
         sum += static_cast<uint32_t>(line.score);
     if (sum) report(rules, look, nullptr);
+    return sum;
+  }
+
+  uint32_t claimPoints(const WordGroup& group, STR& details) {
+    uint32_t sum = 0;
+    for (const HSTUFF::Member& claims : message_.dico->members(group.claims)) {
+      const auto take = [&](const TQKLINE& line, TBLOCK name) {
+        details.append("[").append(claims.name.view()).append("] ").append(std::to_string(line.score));
+        details.append(" : ").append(name.view()) += '\n';
+        sum += static_cast<uint32_t>(line.score);
+      };
+      if (const Rules::Match claim = message_.rules.strongest(claims.section); claim && !allClaims_)
+        take(*claim.line, claim.name);
+      if (!allClaims_) continue;
+      for (const TQKLINE& line : message_.dico->lines(claims.section))
+        if (TBLOCK name; message_.rules.holds(*claims.section, line, name)) take(line, name);
+    }
     return sum;
   }
 
@@ -104,18 +181,33 @@ class GroupSearch {
   }
 
   // Tells what a section found, and its points.
-  uint32_t report(const WordGroup::Pass::Section& section, const Look& look, const char* title) {
+  WordPoints report(const WordGroup::Pass::Section& section, const Look& look, const char* title) {
     STR label = look.prefix + look.group.name + section.end;
-    return static_cast<uint32_t>(
-        message_.dico.getSectionScore(section.section, tipFactor, look.details, &label, title));
+    return message_.dico.getSectionScore(section.section, tipFactor, look.details, &label, title);
   }
 
   const TQXMSG& message_;
+  const bool allClaims_;
   Words alias_, subject_, body_;
-  KeywordSearch unsure_;  // perhaps nobody sees these words
+  KeywordSearch unsure_;  // in words that perhaps nobody sees
+  WordRange words_, unsureWords_;
+  int32_t praiseLeft_ = 0, praiseLost_ = 0;  // points
 };
 
 }  // namespace
+
+std::vector<std::string> checkEachBlock(const TQXMSG& message, TBLOCK name) {
+  uint32_t subgroups = 1000;
+  const WordGroup group(message.dico.index(), name, subgroups);
+  GroupSearch search(message, true);
+  std::vector<std::string> findings;
+  const TBLOCKVECT& unsure = message.body.unsureWords;
+  for (const WordRange words : GroupSearch::blocks(group, message.body.words))
+    for (const WordRange more :
+         unsure.count() ? GroupSearch::blocks(group, unsure) : std::vector{WordRange{0, 0}})
+      findings.push_back(search.find(group, words, more).details);
+  return findings;
+}
 
 bool checkWordGroups(const TQXMSG& message, Evidence& evidence, const SectionName& listSection) {
   bool fired = false;
@@ -125,23 +217,28 @@ bool checkWordGroups(const TQXMSG& message, Evidence& evidence, const SectionNam
   const TQKLINE* line = message.dico->lines(list).begin();
   for (const WordGroup& group : message.dico->wordGroups(list)) {
     const TQKLINE& listed = *line++;
-    int32_t total = 0;
-    STR label, details;
-    if (!search.checkWordGroup(group, total, label, details)) {
-      if (total >= nearPoints)
-        evidence.nearGroups.append(group.name).append(" has ").append(std::to_string(total)) +=
-            " of 100 points:\n" + details;
+    const Finding found = search.worst(group);
+    if (!found.fires) {
+      if (found.points >= nearPoints)
+        evidence.groupNotes.append(group.name).append(" has ").append(std::to_string(found.points)) +=
+            " of 100 points:\n" + found.details;
       continue;
     }
     fired = true;
 
     // This explains the message better than what was found before.
-    if (evidence.spamState == QX_CLEAN && !message.scan.fullCheck) evidence.clear();
+    if (evidence.spamState == QX_CLEAN && !message.scan.fullCheck) {
+      if (!evidence.cause.empty()) {
+        evidence.groupNotes.append(group.name) += " stands for what was found before, too:\n";
+        for (const char c : evidence.cause + ';') evidence.groupNotes += c == ';' ? '\n' : c;
+      }
+      evidence.clear();
+    }
     STR name("*");
     name.add(message.dico->lineText(listed));
-    if (!label.empty()) name += "-" + label;
+    if (!found.helpers.empty()) name += "-" + found.helpers;
     evidence.add(listed.score, name);
-    for (TBLOCK rest = details.block(); !rest.empty();)
+    for (TBLOCK rest = found.details.block(); !rest.empty();)
       evidence.wordGroup.append(TBLOCK::BlockNextLine(rest));
     if (message.scan.endsAt(evidence.score)) break;
   }

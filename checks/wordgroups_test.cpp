@@ -75,6 +75,49 @@ TEST(WordGroups, WhatPerhapsNobodySeesSpeaksOnlyAgainstAMessage) {
               ElementsAre("[G-Group] (BodyWords) &60 : cheap", "[G-Group] (BodyWords) 40 : refill"));
 }
 
+// Letters of 300 words and more, of which one has something to hide.
+TEST(WordGroups, NothingIsHiddenInALongText) {
+  const auto fires = [](uint32_t before, uint32_t behind, const char* group) {
+    TestMessage message(std::string("[&Groups]\n<150>") + group +
+                        "\n[G-Group]\n<60>cheap\n<60>pills\n<-40>hello\n");
+    const auto append = [&](uint32_t count, const char* word) {
+      while (count--) message.body.words.append(toBlock(word));
+    };
+    append(before, "hello");
+    append(1, "cheap");
+    append(1, "pills");
+    append(behind, "word");
+    return checkWordGroups(message, message.evidence, "Groups");
+  };
+  EXPECT_TRUE(fires(0, 0, "G"));
+  EXPECT_FALSE(fires(1, 0, "G"));
+  EXPECT_TRUE(fires(300, 0, "G"));
+  EXPECT_TRUE(fires(600, 3000, "G"));
+  EXPECT_FALSE(fires(600, 0, "+G"));  // as one text
+  EXPECT_FALSE(fires(299, 0, "G"));   // parted between two blocks
+}
+
+TEST(WordGroups, PraiseAndClaimsDontAddUp) {
+  const struct {
+    const char* dictionary;
+    bool fires;
+  } cases[] = {
+      {"[G-Group]\n<149>cheap\n<-30>pills\n<-30>offer\n<-300>doctor\n", false},
+      {"[G-Group]\n<150>cheap\n<-30>pills\n<-30>offer\n<-300>doctor\n", true},
+      {"[G-Group]\n<150>cheap\n[^G-GroupRegex]\n<-60>r: (Version=.)\n", false},
+      {"[G-Group]\n<150>cheap\n[&G-Claims]\nA\n[^A]\n<-30>a: (Version=.)\n<-50>b: (Version=.)\n<-40>c: "
+       "(Version=.)\n"
+       "<-99>d: (Subject=.)\n",
+       true},
+      {"[G-Group]\n<150>cheap\n[&G-Claims]\nA\nB\n[^A]\n<-50>a: (Version=.)\n[^B]\n<-1>b: (Version=.)\n",
+       false},
+  };
+  for (const auto& c : cases) {
+    GroupMessage message((std::string("[&Groups]\n<150>G\n") + c.dictionary).c_str());
+    EXPECT_EQ(checkWordGroups(message, message.evidence, "Groups"), c.fires) << c.dictionary;
+  }
+}
+
 TEST(WordGroups, TheFirstOutweighsEarlierEvidence) {
   GroupMessage message(
       "[&Groups]\n<120>+G\n<180>H\n<5>G\n[G-Group]\n<100>cheap\n[^G-Regex]\n<5>r: "
@@ -88,6 +131,7 @@ TEST(WordGroups, TheFirstOutweighsEarlierEvidence) {
               ElementsAre("[G-Group] (BodyWords) 100 : cheap", "[G-Regex] 5 : r",
                           "[H-Group] (SubjectWords) 1 : offer", "[H-Group] (BodyWords) 100 : (~)cheap",
                           "[H-Group] (BodyWords) -1 : pills"));
+  EXPECT_EQ(message.evidence.groupNotes, "G stands for what was found before, too:\nold (80)\n");
   EXPECT_FALSE(checkWordGroups(message, message.evidence, "Other"));
 }
 

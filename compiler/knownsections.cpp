@@ -17,6 +17,8 @@ constexpr KnownSection kSections[] = {
     {"^=SpamRegex", "<50>Odd-Boundary: Hdr=@...!", "among the last of these checks"},
     {"^=UceRegex", "<40>Offer: Subject=(?i)special offer", "behind `=SpamRegex`"},
     {"^=WhiteRegex", "<-60>Thread: @References=@.+@", "when the score is above 99"},
+    {"&WhiteClaims", "Claims",
+     "likewise: names sections of rules, of each of which only the strongest counts"},
     {"^CheckEmbedded", "All: Version=.", "when a message isn't spam: whether those inside are judged, too"},
     {"^SpamType", "<15>Loans: SpamCause=Loans", "when it is spam; the score becomes the status"},
     {"^blackEmailRegex", "<100>Freemail: FromDom=^freemail\\.example$", "with the lists of senders"},

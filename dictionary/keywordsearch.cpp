@@ -170,12 +170,13 @@ bool KeywordSearch::match(const TQKLINE& line, uint32_t start) {
   return fit != no;
 }
 
-// The sum of matches(line, place) over the lines that may begin at each word up to `end`.
+// The sum of matches(line, place) over the lines that may begin at the given words.
 template <class Matches>
-int KeywordSearch::sum(const KeyIndex& lines, uint32_t end, const Matches& matches) {
+int KeywordSearch::sum(const KeyIndex& lines, WordRange starts, const Matches& matches) {
   int sum = 0;
   number_ = dico_.nextSearch();
-  for (uint32_t place = 0; place < end; ++place) {
+  const uint32_t end = std::min(starts.end, words_.count());
+  for (uint32_t place = starts.first; place < end; ++place) {
     if (words_[place].empty()) continue;
     const uint64_t next = place + 1 < words_.count() ? known_.at(place + 1).spelling : 0;
     lines.forLines(known_.at(place), next,
@@ -184,23 +185,23 @@ int KeywordSearch::sum(const KeyIndex& lines, uint32_t end, const Matches& match
   return sum;
 }
 
-int KeywordSearch::find(const TQKSECTION* section, uint32_t n) {
+int KeywordSearch::find(const TQKSECTION* section, WordRange starts) {
   int matches = 0;
-  for (const HSTUFF::Member& member : dico_->members(section)) matches += find(member.section, n);
+  for (const HSTUFF::Member& member : dico_->members(section)) matches += find(member.section, starts);
   const KeyIndex* const lines = dico_->keyIndex(section);
   if (!lines) return matches;
 
   dico_.clearMatchCount(section);
-  const uint32_t end = n ? std::min(n, words_.count()) : words_.count();
-  return matches + sum(*lines, end, [&](const TQKLINE& line, uint32_t place) { return match(line, place); });
+  return matches +
+         sum(*lines, starts, [&](const TQKLINE& line, uint32_t place) { return match(line, place); });
 }
 
-int KeywordSearch::findMore(const TQKSECTION* section) {
+int KeywordSearch::findMore(const TQKSECTION* section, WordRange starts) {
   int matches = 0;
-  for (const HSTUFF::Member& member : dico_->members(section)) matches += findMore(member.section);
+  for (const HSTUFF::Member& member : dico_->members(section)) matches += findMore(member.section, starts);
   const KeyIndex* const lines = dico_->keyIndex(section);
   if (!lines) return matches;
-  return matches + sum(*lines, words_.count(), [&](const TQKLINE& line, uint32_t place) {
+  return matches + sum(*lines, starts, [&](const TQKLINE& line, uint32_t place) {
            return line.score > 0 && !dico_.counters(line).match && match(line, place);
          });
 }
@@ -241,7 +242,7 @@ bool TQXDICO::matchLine(const TQKLINE& line, const SearchedWords& words, uint32_
 
 int TQXDICO::findKeywords(const TQKSECTION* section, const SearchedWords& words, TBLOCK reference, uint32_t n,
                           bool tipsOnly) {
-  return KeywordSearch(*this, words, reference, tipsOnly).find(section, n);
+  return KeywordSearch(*this, words, reference, tipsOnly).find(section, {0, n ? n : -1u});
 }
 
 const TQKLINE* TQXDICO::findFirstKeyword(const SectionName& name, const SearchedWords& words) {

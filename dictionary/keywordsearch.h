@@ -28,6 +28,11 @@ class SearchedWords {
   mutable std::vector<WordMarks> known_;  // by place
 };
 
+// Places in a list of words, from the first up to `end`.
+struct WordRange {
+  uint32_t first = 0, end = -1u;
+};
+
 class KeywordSearch {
  public:
   // `reference` is the address that the keywords "@" and "?" stand for. With tipsOnly a line's first term
@@ -37,11 +42,11 @@ class KeywordSearch {
 
   // Whether the line matches with its first term at word `start`; counts the match.
   bool match(const TQKLINE& line, uint32_t start);
-  // Counts the line matches of a keyword section, or of those that it lists, that start at one of the first n
-  // words (0: all); earlier counts of its lines are forgotten.
-  int find(const TQKSECTION* section, uint32_t n = 0);
+  // Counts the line matches of a keyword section, or of those that it lists, that start at one of the given
+  // words; earlier counts of its lines are forgotten.
+  int find(const TQKSECTION* section, WordRange starts = {});
   // Adds to these counts, once each, the lines with points above 0 that haven't matched.
-  int findMore(const TQKSECTION* section);
+  int findMore(const TQKSECTION* section, WordRange starts = {});
   // The first line of the section that matches at one of the first n words; counts this match only.
   const TQKLINE* firstMatch(const TQKSECTION* section, uint32_t n);
 
@@ -53,7 +58,7 @@ class KeywordSearch {
   uint32_t compare(TBLOCK keyword, uint64_t spelling, uint32_t options, uint32_t& place) const;
   void count(const TQKLINE& line, Fit fit);
   template <class Matches>
-  int sum(const KeyIndex& lines, uint32_t end, const Matches& matches);
+  int sum(const KeyIndex& lines, WordRange starts, const Matches& matches);
 
   TQXDICO& dico_;
   const TQKFILE& image_;

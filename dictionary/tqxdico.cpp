@@ -109,30 +109,32 @@ std::string optionText(uint16_t flags) {
 
 }  // namespace
 
-int32_t TQXDICO::getSectionScore(const TQKSECTION* section, uint32_t tipFactor, STR& report, STR* label,
-                                 const char* tag) {
-  uint32_t points = 0;
+WordPoints TQXDICO::getSectionScore(const TQKSECTION* section, uint32_t tipFactor, STR& report, STR* label,
+                                    const char* tag) {
+  WordPoints points;
   for (const HSTUFF::Member& member : index().members(section)) {
     if (label) {
       label->clear();
       TBLOCK::AppendBlockToStr(member.name, *label);
     }
-    points += static_cast<uint32_t>(getSectionScore(member.section, tipFactor, report, label, tag));
+    const WordPoints more = getSectionScore(member.section, tipFactor, report, label, tag);
+    points.against += more.against;
+    points.praise += more.praise;
   }
-  if (!section || section->kind == kwSectionList) return static_cast<int32_t>(points);
+  if (!section || section->kind == kwSectionList) return points;
 
   for (const uint32_t id : matched(*section)) {
     const TQKLINE& line = index().image().lines()[id];
     const KwCounters& count = counters(line);
     const uint32_t score = static_cast<uint32_t>(line.score);
     if (section->kind == kwRules) {
-      points += score;
+      points.add(score);
       report += '[' + (label ? *label : STR()) + "] " + std::to_string(line.score) + " : ";
       const CompiledLine* rule = index().compiled(line);
       TBLOCK text = index().lineText(line);
       TBLOCK::AppendBlockToStr(rule ? rule->name : TQEXPR::ParseRuleName(text), report);
     } else {
-      points += count.match * score * (count.tip ? tipFactor : 1);
+      points.add(count.match * score * (count.tip ? tipFactor : 1));
       if (label) report += '[' + *label + "] ";
       if (tag) report.append("(").append(tag) += ") ";
       if (line.flags & KWLINEFLAGMULTI) report += '&';
@@ -143,5 +145,5 @@ int32_t TQXDICO::getSectionScore(const TQKSECTION* section, uint32_t tipFactor, 
     }
     report += '\n';
   }
-  return static_cast<int32_t>(points);
+  return points;
 }

@@ -29,6 +29,13 @@ struct KwCounters {
   uint16_t failedSearch = 0;  // the last search of a word list in which the line can't match any more
 };
 
+// Points of words against a message, and for it, below 0. They wrap like the score of a message.
+struct WordPoints {
+  uint32_t against = 0, praise = 0;
+  void add(uint32_t points) { (static_cast<int32_t>(points) < 0 ? praise : against) += points; }
+  int32_t sum() const { return static_cast<int32_t>(against + praise); }
+};
+
 class TQXDICO {
  public:
   explicit TQXDICO(std::shared_ptr<const HSTUFF> index = nullptr, const REGEXPOOL* pool = nullptr);
@@ -81,8 +88,8 @@ class TQXDICO {
 
   // Points of the lines that matched: plainly, and with a factor for tolerant matches and a report line each.
   int32_t sectionScore(const SectionName& section);
-  int32_t getSectionScore(const TQKSECTION* section, uint32_t tipFactor, STR& report, STR* label,
-                          const char* tag);
+  WordPoints getSectionScore(const TQKSECTION* section, uint32_t tipFactor, STR& report, STR* label,
+                             const char* tag);
 
  private:
   std::shared_ptr<const HSTUFF> index_;
@@ -93,7 +100,7 @@ class TQXDICO {
   std::vector<uint32_t> matched(const TQKSECTION& section);  // its lines that matched, in their order
   std::vector<LineCounters> counters_;
   std::vector<uint32_t> matched_;  // the lines of all sections but rules whose match isn't 0
-  uint16_t message_ = 0;  // counts messages: its change clears all counters
+  uint16_t message_ = 0;           // counts messages: its change clears all counters
   uint16_t searches_ = 0;
   std::unordered_map<uint32_t, CompiledLine> compiledHere_;
 };

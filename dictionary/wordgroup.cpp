@@ -7,6 +7,7 @@ WordGroup::WordGroup(const HSTUFF& index, TBLOCK text, uint32_t& budget)
   const auto with = [&](const char* end) { return Pass::Section{find(name + end), end}; };
   first = {with("-AliasGroup"), with("-SubjectGroup"), with("-Group"), with("-GroupRegex")};
   second = {with("-AliasWords"), with("-SubjectWords"), with("-Words"), with("-Regex")};
+  claims = find(name + "-Claims");
   off = find("No-" + name + "-Regex");
 
   const TQKSECTION* list = find(name);

@@ -8,6 +8,11 @@
 #include "dictionary/hstuff.h"
 
 struct WordGroup {
+  // A text is weighed in blocks, and the worst one counts: what stands before or behind a text hides nothing.
+  static constexpr uint32_t blockWords = 300;
+  // Anybody can write words that speak for a message: so many points they take off at most.
+  static constexpr int32_t mostPraise = 50;
+
   // A group is looked at twice: for what makes it worth trying, and for what proves it.
   struct Pass {
     struct Section {
@@ -24,6 +29,7 @@ struct WordGroup {
   STR name;  // without the "+"
   bool allWords;
   Pass first, second;
+  const TQKSECTION* claims;          // lists sections of rules, of each of which only the strongest counts
   const TQKSECTION* off;             // rules that switch the group off
   std::vector<WordGroup> subgroups;  // named "group\subgroup"
 };

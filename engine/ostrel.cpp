@@ -3,6 +3,7 @@
 #include <cstring>
 #include <exception>
 
+#include "checks/scoring.h"
 #include "checks/verdict.h"
 #include "engine/context.h"
 #include "engine/scan.h"
@@ -66,8 +67,12 @@ RO_CONTEXT* createTrialContext(const char* directory) {
   });
 }
 
-std::string nearGroups(const TQXMSG* message) {
-  return message->evidence.nearGroups;
+std::string groupNotes(const TQXMSG* message) {
+  return message->evidence.groupNotes;
+}
+
+std::vector<std::string> groupFindings(const TQXMSG* message, const std::string& group) {
+  return checkEachBlock(*message, toBlock(group));
 }
 
 void QxReleaseSpeedupContext(RO_CONTEXT* context) {

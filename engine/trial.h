@@ -2,6 +2,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 #include "ostrel.h"
 
@@ -9,5 +10,10 @@
 // directory. Null without memory.
 OSTREL_EXPORT RO_CONTEXT* createTrialContext(const char* directory);
 
-// The groups of words that nearly fired for the message scanned last, a line each and one for each word.
-OSTREL_EXPORT std::string nearGroups(const TQXMSG* message);
+// Of the message scanned last: the groups of words that nearly fired, and what was found before others did, a
+// line each and one for each thing found.
+OSTREL_EXPORT std::string groupNotes(const TQXMSG* message);
+
+// What a group of words finds in the message scanned last, whose bytes must still be there: for each block of
+// its text a line for each thing, like those of the field "WordGroup".
+OSTREL_EXPORT std::vector<std::string> groupFindings(const TQXMSG* message, const std::string& group);

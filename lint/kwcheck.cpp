@@ -15,8 +15,9 @@
 namespace {
 
 // What stands behind a word group's name in the names of its sections.
-constexpr std::string_view kGroupEnds[] = {"-aliasgroup", "-subjectgroup", "-group", "-groupregex",
-                                           "-aliaswords", "-subjectwords", "-words", "-regex"};
+constexpr std::string_view kGroupEnds[] = {"-aliasgroup", "-subjectgroup", "-group",
+                                           "-groupregex", "-aliaswords",   "-subjectwords",
+                                           "-words",      "-regex",        "-claims"};
 constexpr std::span kFirstGroupEnds(kGroupEnds, 4);  // without these a group finds nothing
 // Sections whose words aren't taken from running text.
 constexpr SectionName kHeaderRules = "=HeaderRegex";

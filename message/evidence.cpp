@@ -29,6 +29,12 @@ int32_t Evidence::add(int32_t points, std::string_view label, uint16_t count) {
   return total;
 }
 
+void Evidence::takeOver(const Evidence& inner) {
+  restore(inner);
+  for (const STR& line : inner.wordGroup) wordGroup.append(line);
+  groupNotes += inner.groupNotes;
+}
+
 TBLOCK Evidence::spamStateText() const {
   std::snprintf(spamStateText_, sizeof spamStateText_, "%d", spamState);
   return toBlock(spamStateText_);

@@ -28,14 +28,17 @@ class Evidence : public Scoring {
   // most, no points are no evidence. The change of the score.
   int32_t add(int32_t points, std::string_view label, uint16_t count = 1);
   void restore(const Scoring& before) { static_cast<Scoring&>(*this) = before; }
-  void clear() { restore({}); }  // what groups of words found stays
+  void clear() { restore({}); }          // what groups of words found stays
+  void takeOver(const Evidence& inner);  // of a message inside this one, as the verdict
 
   // The fields "SpamState" and "Score", until they are asked for again.
   TBLOCK spamStateText() const;
   TBLOCK scoreText() const;
 
   STRVECT wordGroup;  // what groups of words found, "WordGroup"
-  STR nearGroups;     // likewise, of groups that lacked some points: for those who write them
+  // For people who ask: what groups found that lacked some points, and what counted for those that fired but
+  // isn't told in the cause any more.
+  STR groupNotes;
 
  private:
   mutable char spamStateText_[12] = {}, scoreText_[36] = {};

@@ -5,7 +5,7 @@
 #include "core/domainname.h"
 #include "core/runs.h"
 #include "dictionary/regexfields.h"
-#include "message/tqxmsg.h"
+#include "message/stages.h"
 
 namespace {
 
@@ -225,7 +225,7 @@ constexpr struct {
     {"Words",
      [](const TQXMSG& message, TBLOCK, TBLOCKVECT& out) {
        give(message.body.subjectWords, out);
-       give(message.body.words, out);
+       give(outerWords(message.body.words), out);
      }},
     {"AdnDates", FACT(shapes.adnDates)},
     {"AdnLines", FACT(adnLines())},

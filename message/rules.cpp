@@ -1,6 +1,7 @@
 #include "message/rules.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <utility>
 
 #include "core/compare.h"
@@ -38,6 +39,16 @@ Rules::Match Rules::first(const TQKSECTION* section) const {
   for (const TQKLINE& line : message_.dico->lines(section))
     if (TBLOCK name; holds(*section, line, name)) return {&line, name};
   return {};
+}
+
+Rules::Match Rules::strongest(const TQKSECTION* section) const {
+  Match strongest;
+  if (!section || section->kind != kwRules) return strongest;
+  const auto weight = [](const TQKLINE* line) { return line ? std::abs(int64_t{line->score}) : -1; };
+  for (const TQKLINE& line : message_.dico->lines(section))
+    if (TBLOCK name; weight(&line) > weight(strongest.line) && holds(*section, line, name))
+      strongest = {&line, name};
+  return strongest;
 }
 
 std::optional<STR> Rules::name(const SectionName& section) const {

@@ -37,6 +37,8 @@ class Rules {
   // none holds. Rules that open sections are followed.
   std::optional<STR> name(const SectionName& section) const;
 
+  // The rule of a section with the most points, for or against a message, among those that hold.
+  Match strongest(const TQKSECTION* section) const;
   // Whether one rule line holds. `name` views the dictionary. `values`, when given, receives the values that
   // it matched, unless the answer was remembered.
   bool holds(const TQKSECTION& section, const TQKLINE& line, TBLOCK& name,

@@ -60,6 +60,7 @@ void setLinkTags(const TQXMSG& message, STR& tags);
 void getAdnCounts(const TQXMSG& message, STR& counts);
 void getDatesAdn(const TQXMSG& message, STR& adnDates);                            // dategaps.cpp
 void parseWords(const TQXMSG& message, BodyFacts& body, MailboxFacts& mailboxes);  // words.cpp
+TBLOCKVECT outerWords(const TBLOCKVECT& words);  // of a long text the first and the last ones
 
 // Those of attachments' links, of addresses and of the envelope (bodydomains.cpp).
 void parseAttachedLinks(const TQXMSG& message, AttachmentFacts& attachments, LinkFacts& links);

@@ -14,7 +14,6 @@
 
 namespace {
 
-constexpr uint32_t kBodyWords = 1023;   // kept: the first and last ones
 constexpr uint32_t kShortestEcho = 10;  // shorter ones must be a good part of the name
 
 // The words from one place of a list on that stand elsewhere too.
@@ -81,12 +80,15 @@ void parseWords(const TQXMSG& message, BodyFacts& body, MailboxFacts& mailboxes)
   TBLOCK unsure = body.unsure.block();
   ParseBlockWords(unsure, body.unsureWords, nullptr, nullptr, &message.dico.index());
   ParseDashWords(body.unsureWords, 0);
+}
 
-  if (const uint32_t count = body.words.count(); count > kBodyWords) {
-    const uint32_t first = kBodyWords / 2 + 1;
-    for (uint32_t i = first; i < kBodyWords; ++i) body.words.set(body.words[count - kBodyWords + i], i);
-    body.words.resize(kBodyWords);
-  }
+TBLOCKVECT outerWords(const TBLOCKVECT& words) {
+  constexpr uint32_t most = 1023, first = most / 2 + 1;
+  const uint32_t count = words.count();
+  if (count <= most) return words;
+  TBLOCKVECT outer;
+  for (uint32_t i = 0; i < most; ++i) outer.append(words[i < first ? i : count - most + i]);
+  return outer;
 }
 
 // A letter for each line that holds words: what begins a letter, a quotation and so on.
@@ -108,8 +110,9 @@ void findSenderEchoes(const TQXMSG& message, TBLOCKVECT& out) {
                    std::ranges::find_if(message.body.aliasWords, [](TBLOCK word) {
                      return word.empty() || word.front() == TBLOCKVECT::sep;
                    }));
+  const TBLOCKVECT bodyWords = outerWords(message.body.words);
   const std::vector<Echo> inSubject = echoesIn(message.body.subjectWords, name),
-                          inBody = echoesIn(message.body.words, name);
+                          inBody = echoesIn(bodyWords, name);
   uint32_t listed = 0;  // bytes: pieces may overlap
   for (size_t i = 0; i < name.size() && listed < ScanLimits::senderEchoes;) {
     const Words rest = name.subspan(i);
@@ -135,6 +138,6 @@ void findSenderEchoes(const TQXMSG& message, TBLOCKVECT& out) {
   };
   if (anyFits(message.body.aliasWords, from) || anyFits(message.body.subjectWords, from))
     out.addUnique(from, true);
-  else if (anyFits(message.body.subjectWords, site) || anyFits(message.body.words, site))
+  else if (anyFits(message.body.subjectWords, site) || anyFits(bodyWords, site))
     out.addUnique(site, true);
 }

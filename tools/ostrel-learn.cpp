@@ -1,10 +1,13 @@
 // Learns the points of a word group from mail.
 //
 // The group's rules and words are scanned for with the engine itself, in the place that the group has in the
-// dictionary. Its points are then those of a logistic regression, one weight after the other, drawn to what a
-// line has without any evidence. Everyday words it chooses by itself, from lists of a language's words.
+// dictionary. Its points are then those of a logistic regression, one weight after the other, drawn to those
+// that stand there, or to what a line has without any evidence. It sums up as the engine does: the worst
+// block of a text, so many points for a message from its words at most, and the strongest of its claims.
+// Everyday words it chooses by itself, from lists of a language's words.
 #include <getopt.h>
 #include <ostrel.h>
+#include <signal.h>
 #include <stdlib.h>
 
 #include <algorithm>
@@ -25,6 +28,9 @@
 
 #include "compiler/kwsource.h"
 #include "core/charset.h"
+#include "dictionary/wordgroup.h"
+#include "engine/trial.h"
+#include "tools/mailboxfile.h"
 
 namespace {
 
@@ -33,9 +39,11 @@ namespace fs = std::filesystem;
 constexpr int kMark = 10000;     // a line's score while the mail is scanned: this and its number
 constexpr double kFires = 99.5;  // points
 constexpr double kScale = 20;    // points that make spam e times as likely
-constexpr double kDraw = 1;      // messages that must speak for a step of kScale points
+// Messages that must speak for a step of kScale points: away from what a line has without any evidence, and
+// from points that were learned from the mail of many.
+constexpr double kDraw = 1, kTrust = 10;
 // Other honest mail than this differs from it: so many points more are needed than it would take.
-constexpr double kMargin = 58;
+constexpr double kMargin = 43;
 constexpr uint32_t kLeastMails = 5;  // that an everyday word must stand in, of two folders at least
 constexpr size_t kParts = 5;         // of each folder, of which each in turn is taken for unseen mail
 
@@ -43,8 +51,10 @@ constexpr size_t kParts = 5;         // of each folder, of which each in turn is
 struct Limits {
   double start, most;
 };
-constexpr Limits kRule = {14, 50}, kHonestRule = {24, 40}, kWord = {5, 30}, kPhrase = {12, 50},
-                 kEveryday = {0, 25};
+constexpr Limits kRule = {14, 50}, kHonestRule = {24, 40}, kClaim = {10, 25}, kWord = {5, 30},
+                 kPhrase = {12, 50}, kEveryday = {0, 25};
+
+constexpr std::string_view kBound = "; at most ";  // behind a line that may not get what others do
 
 // A line of the group.
 struct Line {
@@ -52,15 +62,24 @@ struct Line {
   std::string text;
   double low, high, start;  // of its points
   bool everyday = false;    // chosen by this program
+  bool rule = false;
+  std::string claims = {};  // the section, if only its strongest rule counts
   double points = 0;
 };
 
+struct Found {
+  uint32_t line;
+  float times;
+};
+
 struct Message {
-  std::string name;
+  std::string name, path;
+  uint64_t start, length;  // in the file
   size_t folder;
-  size_t part;                                    // of the folder
-  bool known;                                     // as spam, without the group
-  std::vector<std::pair<uint32_t, float>> found;  // lines, and how often
+  size_t part;         // of the folder
+  bool known = false;  // as spam, without the group
+  std::vector<Found> rules = {};
+  std::vector<std::vector<Found>> blocks = {};  // the words of each block of the text
 };
 
 struct Folder {
@@ -77,36 +96,59 @@ struct Folder {
 // The group's source, and its lines that have points.
 class Group {
  public:
-  explicit Group(const char* path) {
+  // With `fresh` the points that stand there are forgotten.
+  Group(const char* path, bool fresh) : fresh_(fresh) {
     std::ifstream file(path);
     if (!file) fail(std::string(path) + " can't be read");
-    bool rules = false, scored = false, everyday = false;
+    bool rules = false, scored = false, everyday = false, listsClaims = false;
+    std::string section;
+    std::unordered_set<std::string> claims;  // the sections that are listed as such
     for (std::string text; std::getline(file, text); source_.push_back(text)) {
       if (text.starts_with('[')) {
         rules = text.starts_with("[^");
+        section = rules ? text.substr(2, text.find(']') - 2) : "";
+        listsClaims = text.starts_with("[&") && text.ends_with("-Claims]");
         scored = rules || isalpha(static_cast<unsigned char>(text[1]));
         everyday = text.ends_with("-Everyday]");
         if (everyday) everydayStart_ = source_.size() + 1;
         if (const size_t end = text.find("-GroupRegex]"); rules && end != text.npos)
           name = text.substr(2, end - 2);
+      } else if (listsClaims) {
+        claims.insert(text);
       } else if (const size_t end = text.find('>'); scored && text.starts_with('<') && end != text.npos) {
         const bool honest = text[1] == '-';
         const bool phrase = text.find_first_of(" +>,", end) != text.npos;
-        const auto [start, most] = rules ? (honest ? kHonestRule : kRule) : phrase ? kPhrase : kWord;
+        auto [start, most] = claims.contains(section) ? kClaim
+                             : rules                  ? (honest ? kHonestRule : kRule)
+                             : phrase                 ? kPhrase
+                                                      : kWord;
+        if (const size_t bound = text.find(kBound); bound != text.npos)
+          most = atof(text.c_str() + bound + kBound.size());
+        start = std::min(start, most);
         const double written = atof(text.c_str() + 1);
         std::string rest = text.substr(end + 1);
-        if (everyday)
-          addEveryday(rest, source_.size());
-        else if (rest.starts_with("Start:"))  // decides what is looked at, so it stays
-          lines.push_back({source_.size(), rest, written, written, written});
-        else  // what speaks for a message never falls silent: other people's honest mail has nothing else
-          lines.push_back(
-              {source_.size(), rest, honest ? -most : 0, honest ? -10 : most, honest ? -start : start});
+        if (everyday) {
+          addEveryday(rest, source_.size(), written);
+          continue;
+        }
+        Line line = {source_.size(), rest, written, written, written};
+        if (!rest.starts_with("Start:")) {  // which decides what is looked at, so it stays
+          // What speaks for a message never falls silent: other people's honest mail has nothing else.
+          line.low = honest ? -most : 0;
+          line.high = honest ? -10 : most;
+          line.start = fresh ? (honest ? -start : start) : std::clamp(written, line.low, line.high);
+        }
+        line.rule = rules;
+        if (claims.contains(section)) line.claims = section;
+        lines.push_back(std::move(line));
       }
     }
     if (name.empty()) fail(std::string(path) + " has no section \"[^NAME-GroupRegex]\"");
     if (lines.empty()) fail(std::string(path) + " has no line with points");
-    lines.front() = {lines.front().place, lines.front().text, -200, 0, 0};  // the sum begins there
+    Line& front = lines.front();  // the sum begins there
+    front.low = -200;
+    front.high = 0;
+    front.start = fresh ? 0 : atof(source_[front.place].c_str() + 1) + kMargin;
   }
 
   // Takes these for the group's everyday words.
@@ -114,13 +156,16 @@ class Group {
     if (!everydayStart_) fail("the group has no section \"[" + name + "-Everyday]\"");
     for (size_t i = everydayStart_; i < source_.size(); ++i)
       if (source_[i].starts_with('[')) fail("the section \"[" + name + "-Everyday]\" isn't the last one");
+    std::unordered_map<std::string, double> known;
+    for (const Line& line : lines)
+      if (line.everyday) known.emplace(line.text, line.start);
     std::erase_if(lines, [](const Line& line) { return line.everyday; });
     source_.resize(everydayStart_);
     std::unordered_set<std::string> taken;  // by lines that people wrote
     for (const Line& line : lines) taken.insert(line.text.substr(0, line.text.find_first_of("&*")));
     for (const std::string& word : words) {
       if (taken.contains(word)) continue;
-      addEveryday(word, source_.size());
+      addEveryday(word, source_.size(), known[word]);
       source_.emplace_back();
     }
   }
@@ -148,9 +193,11 @@ class Group {
   std::vector<Line> lines;
 
  private:
-  void addEveryday(const std::string& word, size_t place) {
-    lines.push_back({place, word, -kEveryday.most, kEveryday.most, kEveryday.start, true});
+  void addEveryday(const std::string& word, size_t place, double written) {
+    lines.push_back({place, word, -kEveryday.most, kEveryday.most, fresh_ ? kEveryday.start : written, true});
   }
+
+  const bool fresh_;
 
   std::vector<std::string> source_;
   size_t everydayStart_ = 0;  // of its section's lines, the last ones
@@ -167,34 +214,43 @@ class Dictionary {
     source.compile(compiled);
     for (const KwReport& report : source.reports())
       if (report.error) fail(report.place + ": " + report.text);
+    // Contexts are made of files. Nothing ends the program before they are gone.
+    sigset_t all, before;
+    sigfillset(&all);
+    sigprocmask(SIG_BLOCK, &all, &before);
     char path[] = "/tmp/ostrel-learn.XXXXXX";
     if (!mkdtemp(path)) fail("no temporary folder can be made");
-    folder_ = path;
-    compiled.saveTo((folder_ / "own.dat").c_str());
-    fs::create_symlink(fs::absolute(image), folder_ / "base.dat");
-    std::ofstream(folder_ / "qxpatch.list") << "own.dat\nbase.dat\n";
-    context = QxCreateSpeedupContextWith(folder_.c_str());
+    const fs::path folder = path;
+    compiled.saveTo((folder / "own.dat").c_str());
+    std::error_code error;
+    fs::create_symlink(fs::absolute(image), folder / "base.dat", error);
+    std::ofstream(folder / "qxpatch.list") << "own.dat\nbase.dat\n";
+    context = QxCreateSpeedupContextWith(folder.c_str());
+    fs::remove_all(folder, error);
+    sigprocmask(SIG_SETMASK, &before, nullptr);
   }
   Dictionary(const Dictionary&) = delete;
-  ~Dictionary() {
-    QxReleaseSpeedupContext(context);
-    fs::remove_all(folder_);
-  }
+  ~Dictionary() { QxReleaseSpeedupContext(context); }
 
   RO_CONTEXT* context;
-
- private:
-  fs::path folder_;
 };
 
-int scan(const Dictionary& dictionary, TQXMSG* buffers, const std::string& file, std::string& fields) {
+std::string textOf(const Message& message) {
+  std::string text(message.length, '\0');
+  std::ifstream file(message.path, std::ios::binary);
+  file.seekg(static_cast<std::streamoff>(message.start));
+  if (!file.read(text.data(), static_cast<std::streamsize>(text.size()))) text.clear();
+  return text;
+}
+
+int scan(const Dictionary& dictionary, TQXMSG* buffers, const std::string& text, std::string& fields) {
   constexpr int32_t scripts = QX_ALLOW_EASTERN | QX_ALLOW_ASIAN;
   const QXGLOBALSETUP global = {8, scripts};
   const QXUSERSETUP user = {{20, -100, 200, 0}, scripts};
   QXSCANPARAMS record = {};
   record.size = sizeof record;
-  record.flags = QX_FROM_FILE;
-  record.messageFile = file.c_str();
+  record.message = text.data();
+  record.messageLength = static_cast<uint32_t>(text.size());
   record.globalSetup = &global;
   record.userSetup = &user;
   fields.assign(1 << 18, '\0');
@@ -210,14 +266,27 @@ std::vector<Message> listed(const std::vector<Folder>& folders) {
   for (size_t i = 0; i < folders.size(); ++i) {
     std::vector<std::string> names;
     std::error_code error, unread;
-    for (fs::recursive_directory_iterator entry(folders[i].path, error), end; !error && entry != end;
-         entry.increment(error))
-      if (entry->is_regular_file(unread)) names.push_back(entry->path());
+    if (fs::is_regular_file(folders[i].path, unread))
+      names.push_back(folders[i].path);
+    else
+      for (fs::recursive_directory_iterator entry(folders[i].path, error), end; !error && entry != end;
+           entry.increment(error))
+        if (entry->is_regular_file(unread)) names.push_back(entry->path());
     if (error) fail(folders[i].path + ": " + error.message());
     if (names.empty()) fail(folders[i].path + " has no mail");
     std::ranges::sort(names);
-    // Neighbours may be copies: they stay together.
-    for (size_t n = 0; n < names.size(); ++n) messages.push_back({names[n], i, n / 8 % kParts, false, {}});
+    size_t n = 0;
+    for (const std::string& name : names) {
+      std::ifstream file(name, std::ios::binary);
+      const std::string text{std::istreambuf_iterator<char>(file), {}};
+      const std::vector<std::string_view> all = messagesIn(text);
+      for (const std::string_view& one : all) {
+        const std::string number = all.size() > 1 ? ':' + std::to_string(&one - all.data() + 1) : "";
+        const auto start = static_cast<uint64_t>(one.data() - text.data());
+        // Neighbours may be copies: they stay together.
+        messages.push_back({name + number, name, start, one.size(), i, n++ / 8 % kParts});
+      }
+    }
   }
   return messages;
 }
@@ -276,7 +345,7 @@ std::vector<std::string> wordsInUse(const std::unordered_set<std::string>& words
   forEach(messages, [&](Message& message, TQXMSG* buffers) {
     if (!folders[message.folder].weight) return;  // only judged
     std::string fields;
-    scan(dictionary, buffers, message.name, fields);
+    scan(dictionary, buffers, textOf(message), fields);
     std::unordered_set<std::string> said;
     std::istringstream reader(fields);
     constexpr std::string_view title = "Words=";
@@ -301,94 +370,167 @@ std::vector<std::string> wordsInUse(const std::unordered_set<std::string>& words
 
 // What the group finds in each message.
 std::vector<Message> read(const Group& group, const std::string& image, const std::vector<Folder>& folders) {
-  // What may fail comes first: it would leave the folders of dictionaries behind.
   std::vector<Message> messages = listed(folders);
-  const Dictionary marked(image, group.with([](size_t i) { return kMark + i; }) +
-                                     "[^InternalParamsFields]\nWords: WordGroup=.\n");
+  const Dictionary marked(image, group.with([](size_t i) { return kMark + i; }));
   const Dictionary without(image, "[^No-" + group.name + "-Regex]\nOff: Version=.\n");
   forEach(messages, [&](Message& message, TQXMSG* buffers) {
+    const std::string text = textOf(message);
     std::string fields;
-    message.known = scan(without, buffers, message.name, fields) == QX_SPAM;
-    scan(marked, buffers, message.name, fields);
-    std::istringstream reader(fields);
-    for (std::string text; std::getline(reader, text);) {
-      // "[Known-Words] (BodyWords) 10017 : airdrop"
-      const size_t end = text.find(" : "), begin = text.rfind(' ', end - 1);
-      if (end == text.npos || begin == text.npos) continue;
-      const int mark = atoi(text.c_str() + begin + 1) - kMark;
-      if (mark < 0 || static_cast<size_t>(mark) >= group.lines.size()) continue;
-      const auto line = static_cast<uint32_t>(mark);
-      const auto old = std::ranges::find(message.found, line, &std::pair<uint32_t, float>::first);
-      if (old != message.found.end())
-        ++old->second;
-      else
-        message.found.emplace_back(line, 1);
+    message.known = scan(without, buffers, text, fields) == QX_SPAM;
+    scan(marked, buffers, text, fields);
+    for (const std::string& findings : groupFindings(buffers, group.name)) {
+      std::vector<Found> words;
+      std::istringstream reader(findings);
+      for (std::string line; std::getline(reader, line);) {
+        // "[Known-Words] (BodyWords) 10017 : airdrop"
+        const size_t end = line.find(" : "), begin = line.rfind(' ', end - 1);
+        if (end == line.npos || begin == line.npos) continue;
+        const int mark = atoi(line.c_str() + begin + 1) - kMark;
+        if (mark < 0 || static_cast<size_t>(mark) >= group.lines.size()) continue;
+        const auto number = static_cast<uint32_t>(mark);
+        std::vector<Found>& found = group.lines[number].rule ? message.rules : words;
+        const auto old = std::ranges::find(found, number, &Found::line);
+        if (old == found.end())
+          found.push_back({number, 1});
+        else if (!group.lines[number].rule)
+          ++old->times;
+      }
+      message.blocks.push_back(std::move(words));
     }
   });
   return messages;
 }
 
-double sum(const std::vector<Line>& lines, const Message& message) {
-  double total = 0;
-  for (const auto& [line, count] : message.found) total += count * lines[line].points;
-  return total;
-}
+// Points as the engine sums them up.
+struct Sum {
+  double rules = 0, against = 0, praise = 0;  // of words the latter two
+  static constexpr double most = WordGroup::mostPraise;
+  double total() const { return rules + against - std::min(praise, most); }
+  double& part(const Line& line, double points) { return line.rule ? rules : points < 0 ? praise : against; }
+  void add(const Line& line, double points) { part(line, points) += line.rule ? points : std::abs(points); }
+};
+
+// What counts of a message: the strongest of each kind of claims, all other rules, the worst block's words.
+struct Counted {
+  Counted(const std::vector<Line>& lines, const Message& message) {
+    std::unordered_map<std::string_view, uint32_t> strongest;
+    for (const auto& [number, times] : message.rules) {
+      const Line& line = lines[number];
+      if (line.claims.empty()) {
+        take(lines, {number, times});
+        continue;
+      }
+      uint32_t& other = strongest.emplace(line.claims, number).first->second;
+      if (std::abs(line.points) > std::abs(lines[other].points)) other = number;
+    }
+    for (const auto& [claims, number] : strongest) take(lines, {number, 1});
+    const std::vector<Found>* worst = nullptr;
+    Sum most;
+    for (const std::vector<Found>& block : message.blocks) {
+      Sum words;
+      for (const auto& [number, times] : block) words.add(lines[number], times * lines[number].points);
+      if (worst && words.total() <= most.total()) continue;
+      worst = &block;
+      most = words;
+    }
+    if (worst) found.insert(found.end(), worst->begin(), worst->end());
+    sum.against = most.against;
+    sum.praise = most.praise;
+  }
+
+  std::vector<Found> found;
+  Sum sum;
+
+ private:
+  void take(const std::vector<Line>& lines, Found rule) {
+    found.push_back(rule);
+    sum.add(lines[rule.line], lines[rule.line].points);
+  }
+};
 
 // Coordinate descent: each line's points in turn take the step that lowers the loss most, shortened by what
-// draws them to their start. `learnsFrom` chooses the messages.
+// draws them to their start. What counts of each message is chosen anew now and then, since it hangs on the
+// points. `learnsFrom` chooses the messages.
 template <class Filter>
 void learn(std::vector<Line>& lines, const std::vector<Message>& messages, const std::vector<Folder>& folders,
-           Filter learnsFrom) {
+           double draw, Filter learnsFrom) {
   struct Example {
-    double weight, label, margin;
+    double weight, label;
+    Sum sum;
+  };
+  struct Find {
+    uint32_t example;
+    float times;
   };
   std::vector<Example> examples;
-  std::vector<std::vector<std::pair<uint32_t, float>>> finds(lines.size());
-  for (const Message& message : messages) {
-    const Folder& folder = folders[message.folder];
-    if (!learnsFrom(message) || message.found.empty() || (message.known && folder.spam)) continue;
-    for (const auto& [line, count] : message.found)
-      finds[line].emplace_back(static_cast<uint32_t>(examples.size()), count);
-    examples.push_back({folder.weight, folder.spam ? 1.0 : 0.0, (sum(lines, message) - kFires) / kScale});
-  }
-  for (int round = 0; round < 60; ++round) {
-    double moved = 0;
+  std::vector<std::vector<Find>> finds(lines.size());
+  constexpr int kRounds = 60, kKept = 4;
+  double moved = 0;
+  for (int round = 0; round < kRounds; ++round) {
+    if (round % kKept == 0) {
+      if (round && moved < 0.02) break;
+      examples.clear();
+      for (auto& found : finds) found.clear();
+      for (const Message& message : messages) {
+        const Folder& folder = folders[message.folder];
+        if (!learnsFrom(message) || message.rules.empty() || (message.known && folder.spam)) continue;
+        const Counted counted(lines, message);
+        for (const auto& [line, times] : counted.found)
+          finds[line].push_back({static_cast<uint32_t>(examples.size()), times});
+        examples.push_back({folder.weight, folder.spam ? 1.0 : 0.0, counted.sum});
+      }
+    }
+    moved = 0;
     for (size_t i = 0; i < lines.size(); ++i) {
       Line& line = lines[i];
       if (line.low == line.high) continue;
-      double slope = 0, bend = 1e-3;
-      for (const auto& [at, count] : finds[i]) {
-        const Example& e = examples[at];
-        const double p = 1 / (1 + std::exp(-e.margin));
-        slope += e.weight * count * (p - e.label);
-        bend += e.weight * count * count * std::max(p * (1 - p), 0.02);
+      // A word that speaks for a message changes nothing beyond the bound, so its points go one way at a
+      // time.
+      const auto best = [&](double low, double high) {
+        double slope = 0, bend = 1e-3;
+        for (const auto& [at, times] : finds[i]) {
+          const Example& e = examples[at];
+          if (!line.rule && high <= 0 && e.sum.praise > Sum::most) continue;
+          const double p = 1 / (1 + std::exp((kFires - e.sum.total()) / kScale));
+          slope += e.weight * times * (p - e.label);
+          bend += e.weight * times * times * std::max(p * (1 - p), 0.02);
+        }
+        const double pull = i ? draw : 0;
+        return std::clamp(line.points - (kScale * slope + pull * (line.points - line.start)) / (bend + pull),
+                          low, high);
+      };
+      double to = line.points;
+      if (line.rule || line.low >= 0 || line.high <= 0) {
+        to = best(line.low, line.high);
+      } else {
+        if (to >= 0) to = best(0, line.high);
+        if (to <= 0) to = best(line.low, 0);
       }
-      const double draw = i ? kDraw : 0, now = line.points / kScale;
-      const double to =
-          std::clamp(kScale * now - kScale * (slope + draw * (now - line.start / kScale)) / (bend + draw),
-                     line.low, line.high) /
-          kScale;
-      const double step = to - now;
+      const double step = (to - line.points) / kScale;
       if (std::abs(step) < 1e-6) continue;
-      for (const auto& [at, count] : finds[i]) examples[at].margin += step * count;
-      line.points = to * kScale;
+      for (const auto& [at, times] : finds[i]) {
+        Sum& sum = examples[at].sum;
+        sum.add(line, times * to);
+        sum.part(line, line.points) -= line.rule ? times * line.points : std::abs(times * line.points);
+      }
+      line.points = to;
       moved = std::max(moved, std::abs(step));
     }
-    if (moved < 0.01) break;
   }
 }
 
 // Learns with all lines, then with those everyday words alone that tell most.
 template <class Filter>
 std::vector<Line> learned(std::vector<Line> lines, const std::vector<Message>& messages,
-                          const std::vector<Folder>& folders, size_t mostWords, Filter learnsFrom) {
+                          const std::vector<Folder>& folders, size_t mostWords, double draw,
+                          Filter learnsFrom) {
   for (Line& line : lines) line.points = line.start;
-  learn(lines, messages, folders, learnsFrom);
+  learn(lines, messages, folders, draw, learnsFrom);
 
   std::vector<double> found(lines.size());
   for (const Message& message : messages)
     if (learnsFrom(message) && folders[message.folder].weight)
-      for (const auto& [line, count] : message.found) found[line] += count;
+      for (const auto& [line, times] : Counted(lines, message).found) found[line] += times;
   std::vector<std::pair<double, size_t>> worth;
   for (size_t i = 0; i < lines.size(); ++i)
     if (lines[i].everyday) worth.emplace_back(-std::abs(lines[i].points) * std::sqrt(found[i]), i);
@@ -398,7 +540,7 @@ std::vector<Line> learned(std::vector<Line> lines, const std::vector<Message>& m
       Line& line = lines[worth[i].second];
       line.points = line.low = line.high = 0;
     }
-    learn(lines, messages, folders, learnsFrom);
+    learn(lines, messages, folders, draw, learnsFrom);
   }
   for (Line& line : lines) line.points = std::round(line.points);
   lines.front().points -= kMargin;
@@ -417,13 +559,14 @@ class Judgement {
     for (size_t i = 0; i < messages_.size(); ++i) {
       const Message& message = messages_[i];
       if (!filter(message)) continue;
-      totals_[i] = sum(lines, message);
+      const Counted counted(lines, message);
+      totals_[i] = counted.sum.total();
       if (!names_ || message.known || (!folders_[message.folder].spam && totals_[i] < 70)) continue;
       *names_ << std::lround(totals_[i]) << '\t' << message.name << '\t';
-      for (const auto& [line, count] : message.found)
+      for (const auto& [line, times] : counted.found)
         if (lines[line].points != 0)
           *names_ << lines[line].text.substr(0, lines[line].text.find(':')) << ' '
-                  << count * lines[line].points << "; ";
+                  << times * lines[line].points << "; ";
       *names_ << '\n';
     }
   }
@@ -461,10 +604,11 @@ void weigh(const std::vector<Line>& lines, const std::vector<Message>& messages,
   std::vector<Tally> tallies(lines.size());
   for (const Message& message : messages) {
     const bool spam = folders[message.folder].spam;
-    const double total = sum(lines, message);
-    for (const auto& [line, count] : message.found) {
+    const Counted counted(lines, message);
+    const double total = counted.sum.total();
+    for (const auto& [line, times] : counted.found) {
       ++tallies[line].found[spam];
-      if (!message.known && (total > 99) != (total - count * lines[line].points > 99))
+      if (!message.known && (total > 99) != (total - times * lines[line].points > 99))
         ++tallies[line].alone[spam];
     }
   }
@@ -476,8 +620,15 @@ void weigh(const std::vector<Line>& lines, const std::vector<Message>& messages,
 
 int usage(bool asked = false) {
   (asked ? std::cout : std::cerr)
-      << "usage: ostrel-learn [-k IMAGE] [-o OUT] [-a WORDS]... [-b WORDS]... [-m MOST] [-w] [-x] [-n NAMES] "
-         "GROUP.kw spam=FOLDER... honest=FOLDER...\n"
+      << "usage: ostrel-learn [-f] [-k IMAGE] [-o OUT] [-a WORDS]... [-b WORDS]... [-m MOST] [-w] [-x]\n"
+         "                    [-n NAMES] GROUP.kw spam=MAIL... honest=MAIL...\n"
+         "Learns the points of a word group from mail: folders with a message or a mailbox in each file, or "
+         "such\n"
+         "a file. A message is judged as the engine does: by its worst 300 words, of which those that speak "
+         "for "
+         "it\n"
+         "take off 50 points at most, and by the strongest of each kind of claims.\n"
+         "  -f  forget the points that GROUP.kw has; without, they move only as far as much mail tells\n"
          "  -k  the dictionary that the group belongs to (build/ostrel-keywords.dat)\n"
          "  -o  write the group with the points learned\n"
          "  -a  choose the group's everyday words anew, from this list; with \":capitals\" behind it those\n"
@@ -488,7 +639,7 @@ int usage(bool asked = false) {
          "  -x  judge by points that were learned without a message's neighbours, and without its folder, "
          "too\n"
          "  -n  write what is found in honest mail that comes near, and in spam that nothing else knows\n"
-         "FOLDER may end in \":4\": each of its mails counts as four.\n";
+         "MAIL may end in \":4\": each of its messages counts as four.\n";
   return asked ? 0 : 2;
 }
 
@@ -496,12 +647,15 @@ int usage(bool asked = false) {
 
 int main(int argc, char** argv) {
   const char *image = "build/ostrel-keywords.dat", *output = nullptr, *names = nullptr;
-  bool weighed = false, crossed = false;
+  bool weighed = false, crossed = false, fresh = false;
   size_t mostWords = 1500;
   std::unordered_set<std::string> words, everywhere;
   const option longNames[] = {{"help", no_argument, nullptr, 'h'}, {}};
-  for (int letter; (letter = getopt_long(argc, argv, "hk:o:a:b:m:n:wx", longNames, nullptr)) != -1;)
+  for (int letter; (letter = getopt_long(argc, argv, "fhk:o:a:b:m:n:wx", longNames, nullptr)) != -1;)
     switch (letter) {
+      case 'f':
+        fresh = true;
+        break;
       case 'k':
         image = optarg;
         break;
@@ -540,14 +694,15 @@ int main(int argc, char** argv) {
       weight = atof(path.c_str() + colon + 1);
       path.resize(colon);
     }
-    if (!fs::is_directory(path)) fail(path + " is no folder");
+    if (!fs::exists(path)) fail(path + " doesn't exist");
     folders.push_back({path, spam, weight});
   }
   if (folders.empty()) return usage();
   for (const char* file : {output, names})
     if (file && !std::ofstream(file, std::ios::app)) fail(std::string(file) + " can't be written");
 
-  Group group(argv[optind]);
+  Group group(argv[optind], fresh);
+  const double draw = fresh ? kDraw : kTrust;
   std::erase_if(words, [&](const std::string& word) { return everywhere.contains(word); });
   if (!words.empty()) group.setEveryday(wordsInUse(words, image, folders));
   const std::vector<Message> messages = read(group, image, folders);
@@ -556,7 +711,8 @@ int main(int argc, char** argv) {
   Judgement judgement(messages, folders, names ? &near : nullptr);
   // Learns from the messages for which the filter is false, and judges the others.
   const auto judgeUnseen = [&](auto isUnseen) {
-    judgement.judge(learned(group.lines, messages, folders, mostWords, std::not_fn(isUnseen)), isUnseen);
+    judgement.judge(learned(group.lines, messages, folders, mostWords, draw, std::not_fn(isUnseen)),
+                    isUnseen);
   };
   printf("%-45s mails | known | marked with the bar 20 points lower, as it is, and 20 to 100 higher\n", "");
   if (crossed) {
@@ -568,7 +724,7 @@ int main(int argc, char** argv) {
     judgement.print("left out");
   }
   const auto all = [](const Message&) { return true; };
-  group.lines = learned(group.lines, messages, folders, mostWords, all);
+  group.lines = learned(group.lines, messages, folders, mostWords, draw, all);
   judgement.judge(group.lines, all);
   judgement.print("learned");
   if (weighed) weigh(group.lines, messages, folders);

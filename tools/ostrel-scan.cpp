@@ -19,6 +19,7 @@
 #include "core/spamcause.h"
 #include "dictionary/kwloader.h"
 #include "engine/trial.h"
+#include "tools/mailboxfile.h"
 
 namespace {
 
@@ -105,20 +106,6 @@ int load(const std::string& name, std::string& text) {
   }
   if (file != STDIN_FILENO) close(file);
   return error;
-}
-
-// The messages of a mailbox file (mbox): each begins with a line "From ", behind an empty one.
-std::vector<std::string_view> messagesIn(std::string_view text) {
-  std::vector<std::string_view> messages;
-  if (text.starts_with("From "))
-    for (size_t at = 0; (at = text.find("\nFrom ", at)) != text.npos; ++at)
-      if (text[at - 1] == '\n' || text.substr(at - 2, 2) == "\n\r") {
-        messages.push_back(text.substr(0, at + 1));
-        text.remove_prefix(at + 1);
-        at = 0;
-      }
-  messages.push_back(text);
-  return messages;
 }
 
 int showCause(std::string code) {
@@ -211,7 +198,7 @@ int judge(const Host& host, const std::string& name, std::string_view message) {
     std::cout << ' ' << readable(causes);
   std::cout << '\n';
   if (!host.showWords) return 0;
-  std::istringstream lines(fields + nearGroups(host.buffers));
+  std::istringstream lines(fields + groupNotes(host.buffers));
   for (std::string line; std::getline(lines, line);)
     std::cout << "  " << readable(line.substr(0, line.find('\r'))) << '\n';
   return 0;
