@@ -49,7 +49,18 @@ void checkSender(const TQXMSG& message, Evidence& evidence, TBLOCK entry, int32_
   checkMailbox(mailboxes.fromMailbox, evidence, entry, points, "From") ||
       checkMailbox(returnPath, evidence, entry, points, "Return-Path") ||
       checkMailbox(mailboxes.replyToMailbox, evidence, entry, points, "Reply-To") ||
-      checkMailbox(mailboxes.senderMailbox, evidence, entry, points, "Sender");
+      checkMailbox(mailboxes.senderMailbox, evidence, entry, points, "Sender") ||
+      (points > 0 && std::ranges::any_of(mailboxes.otherSenders, [&](const TMAILBOX& sender) {
+         return checkMailbox(sender, evidence, entry, points, "From");
+       }));
+}
+
+bool isWhite(const TMAILBOX& sender, TBLOCK list) {
+  while (!list.empty()) {
+    const TBLOCK line = TBLOCK::NextHeaderLine(list).rightTrimmed();
+    if (line.len > 1 && line.front() == '+' && sender.fits(line.from(1))) return true;
+  }
+  return false;
 }
 
 void checkRecipients(const TMAILBOXVECT& recipients, Evidence& evidence, TBLOCK entry, int32_t points) {
@@ -75,6 +86,8 @@ void checkCallerList(const TQXMSG& message, Evidence& evidence, TBLOCK list) {
   const bool force = message.hasParam("ForceWhiteList");
 
   list = withoutByteOrderMark(list);
+  const bool hasStranger =
+      !std::ranges::all_of(mailboxes.otherSenders, [=](const TMAILBOX& s) { return isWhite(s, list); });
   while (!list.empty()) {
     const TBLOCK line = TBLOCK::NextHeaderLine(list).rightTrimmed();
     if (line.len < 2) continue;
@@ -85,6 +98,7 @@ void checkCallerList(const TQXMSG& message, Evidence& evidence, TBLOCK list) {
         checkSender(message, evidence, entry, 5000);
         break;
       case '+':
+        if (hasStranger && !isAddressPattern(entry)) break;
         if (force || (!toSelf && !(toOwnDomain && entry.find('*') >= 0)))
           checkSender(message, evidence, entry, -5000);
         break;

@@ -51,6 +51,17 @@ TEST(CallerLists, ScoreEveryLineThatFits) {
   }
 }
 
+TEST(CallerLists, OneBlackSenderIsEnoughWhiteMustBeAll) {
+  for (const auto& [list, score] :
+       {std::pair("-joe@*\n", 5000), {"+ann@*\n", 0}, {"+ann@*\n+*@c.example\n", -5000}}) {
+    TestMessage message;
+    message.load("From: Ann <ann@b.example>, joe@c.example\r\nTo: bob@d.example\r\n\r\n");
+    message.parseHeader();
+    checkCallerList(message, message.evidence, toBlock(list));
+    EXPECT_EQ(message.evidence.score, score) << list;
+  }
+}
+
 TEST(CallerLists, WhiteEntriesHaveASubtotal) {
   TestMessage message;
   message.mailboxes.fromMailbox.address = toBlock("ann@a.example");

@@ -1,4 +1,6 @@
 // The black and white lists of the configuration. The first entry that fits settles the verdict.
+#include <algorithm>
+
 #include "checks/checks.h"
 
 namespace {
@@ -32,6 +34,19 @@ bool decide(Evidence& evidence, TBLOCK fact, const List& white, const List& blac
   return true;
 }
 
+bool decideBySenders(Evidence& evidence, const MailboxFacts& mailboxes, const QxConfig& lists) {
+  const PatternList none;
+  const auto decideBy = [&](const TMAILBOX& sender, const PatternList& white, const PatternList& black) {
+    return decide(evidence, sender.address, white, black, "From", 2009);
+  };
+  const auto isWhite = [&](const TMAILBOX& sender) { return !lists.whiteFroms.find(sender.address).empty(); };
+  const bool mayBeWhite = std::ranges::all_of(mailboxes.otherSenders, isWhite);
+  return decideBy(mailboxes.fromMailbox, mayBeWhite ? lists.whiteFroms : none, lists.blackFroms) ||
+         std::ranges::any_of(mailboxes.otherSenders, [&](const TMAILBOX& sender) {
+           return decideBy(sender, none, lists.blackFroms);
+         });
+}
+
 bool decideByLinks(Evidence& evidence, const TLINKVECT& links, const QxConfig& lists) {
   for (uint32_t i = links.count(); i--;) {
     const TBLOCKURL& url = links.get(i)->url;
@@ -47,8 +62,7 @@ bool decideByLinks(Evidence& evidence, const TLINKVECT& links, const QxConfig& l
 void checkBlackAndWhite(const TQXMSG& message, Evidence& evidence) {
   if (!message.config || !message.config->lineCount) return;
   const QxConfig& lists = *message.config;
-  if (decide(evidence, message.mailboxes.fromMailbox.address, lists.whiteFroms, lists.blackFroms, "From",
-             2009) ||
+  if (decideBySenders(evidence, message.mailboxes, lists) ||
       decideByLinks(evidence, message.textContext.links, lists) ||
       decideByLinks(evidence, message.htmlContext.links, lists) ||
       decide(evidence, message.header.hdrSubject, lists.whiteSubjects, lists.blackSubjects, "Subject", 2010))

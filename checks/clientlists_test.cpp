@@ -42,4 +42,24 @@ TEST(ClientLists, TheFirstEntryThatFitsDecides) {
   }
 }
 
+TEST(ClientLists, OneBlackSenderIsEnoughWhiteMustBeAll) {
+  const struct {
+    const char *config, *causes;
+  } cases[] = {
+      {"[from]\njoe@c.example\n", "ClientBlackFrom : joe@c.example (2009)"},
+      {"[whitefrom]\nann@b.example\n", ""},
+      {"[whitefrom]\nann@b.example\n*@c.example\n", "ClientWhiteFrom : ann@b.example (-2009)"},
+      {"[whitefrom]\nann@b.example\n[from]\n*@c.example\n", "ClientBlackFrom : *@c.example (2009)"},
+  };
+  for (const auto& c : cases) {
+    const QxConfig config(c.config);
+    TestMessage message;
+    message.config = &config;
+    message.load("From: Ann <ann@b.example>, joe@c.example\r\n\r\n");
+    message.parseHeader();
+    checkBlackAndWhite(message, message.evidence);
+    EXPECT_EQ(message.causes(), c.causes) << c.config;
+  }
+}
+
 }  // namespace

@@ -81,9 +81,9 @@ std::string faultOfSender(const Pattern& entry, const HSTUFF& dictionary) {
   if (entry.open) address.insert(0, hasAt || address.empty() ? "a" : "a@a");
   if (entry.goesOn) address += address.find('@') == address.npos ? "a@a.example" : "a.example";
   const std::string text = '<' + address + '>';  // where less is asked of an address
-  const TBLOCK found = ParseMailBox(toBlock(text), &dictionary).address;
+  const TMAILBOX found = ParseMailBox(toBlock(text), &dictionary);
   const bool hasName = entry.open || !entry.text.starts_with('@');
-  if (found.equals(toBlock(address)) && hasName && entry.text.find('*') == entry.text.npos) return {};
+  if (found.address.equals(toBlock(address)) && hasName && entry.text.find('*') == entry.text.npos) return {};
   return "senders are addresses, such as " + addressIn(entry.text);
 }
 

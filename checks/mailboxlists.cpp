@@ -52,8 +52,11 @@ bool checkMailboxLists(const TQXMSG& message, const char* mailbox) {
   const TBLOCK local = TBLOCK::BlockBeforeChar(domain, '@');
   if (!isFolderName(local) || !isFolderName(domain)) return false;
 
-  const TBLOCK sender = message.mailboxes.fromMailbox.address;
   const STR domainName(domain), localName(local);
-  return isListed(DomainOf(sender), domainName, localName, "whitedomains") ||
-         isListed(sender, domainName, localName, "whiteaddresses");
+  const auto isWhite = [&](const TMAILBOX& sender) {
+    return isListed(DomainOf(sender.address), domainName, localName, "whitedomains") ||
+           isListed(sender.address, domainName, localName, "whiteaddresses");
+  };
+  return isWhite(message.mailboxes.fromMailbox) &&
+         std::ranges::all_of(message.mailboxes.otherSenders, isWhite);
 }

@@ -47,6 +47,8 @@ TEST_F(MailboxLists, NameDomainsAndAddresses) {
   write("whiteaddresses", "ann@c.com\nd.com\n");
   EXPECT_TRUE(isWhite("ann@a.com", "joe@b.com"));
   EXPECT_TRUE(isWhite("Ann@C.com", "<joe@b.com>"));
+  EXPECT_TRUE(isWhite("ann@a.com, ann@c.com", "joe@b.com"));
+  EXPECT_FALSE(isWhite("ann@a.com, tom@c.com", "joe@b.com"));
   EXPECT_FALSE(isWhite("tom@c.com", "joe@b.com"));
   EXPECT_FALSE(isWhite("ann@d.com", "joe@b.com"));
   EXPECT_FALSE(isWhite("ann@a.com", "tom@b.com"));

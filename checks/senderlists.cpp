@@ -4,6 +4,7 @@
 #include "checks/checks.h"
 #include "checks/scoring.h"
 #include "core/asciirun.h"
+#include "core/domainname.h"
 
 namespace {
 
@@ -46,6 +47,10 @@ void checkEmails(const TQXMSG& message, Evidence& evidence, bool isWhite) {
   const auto find = [&](const SectionName& section, TBLOCK address) {
     return isAscii(address) ? dico.hashedFind(section, address) : nullptr;  // accents make another one
   };
+  const auto isKnown = [&](const TMAILBOX& sender) {
+    return find(lists.addresses, sender.address) || find(lists.domains, DomainOf(sender.address));
+  };
+  if (isWhite && !std::ranges::all_of(mailboxes.otherSenders, isKnown)) return;
   checkRuleSection(message, evidence, lists.rules, false);
   score(dico.hashedFindFromBlockList(lists.addresses, emails, emails.count(), false), "RTA");
   score(dico.hashedFindFromBlockList(lists.domains, emails, emails.count(), true),

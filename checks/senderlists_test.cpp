@@ -29,6 +29,13 @@ TEST(SenderLists, KnowAddressesAndDomains) {
     }
 }
 
+TEST(SenderLists, AStrangerBesideAKnownSenderMakesTheMessageStrange) {
+  const auto check = [](const TQXMSG& message, Evidence& evidence) { checkEmails(message, evidence, true); };
+  const char* list = "[$whiteEmailAddr]\n<-9>ann@a.com\n[$whiteEmailDomain]\n<0>b.com\n";
+  EXPECT_NE(causesOf(check, "From: ann@a.com, joe@b.com\r\n\r\n", list), "");
+  EXPECT_EQ(causesOf(check, "From: ann@a.com, joe@c.com\r\n\r\n", list), "");
+}
+
 TEST(SenderLists, AccentsMakeAnotherAddress) {
   const auto check = [](const TQXMSG& message, Evidence& evidence) { checkEmails(message, evidence, true); };
   const char* lists =

@@ -93,6 +93,7 @@ struct HeaderFacts {
 // Who writes to whom.
 struct MailboxFacts {
   TMAILBOX fromMailbox, replyToMailbox, returnPathMailbox, senderMailbox, firstRecipient;
+  TMAILBOXVECT otherSenders;  // whom From names besides: white lists need all, black ones any
   TMAILBOXVECT recipients;
   int32_t recipFlags = 0;  // above 0: the sender's address is a common one, or made of his name
   TBLOCKVECT emails;       // also of the body's links, "Emails"

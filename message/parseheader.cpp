@@ -170,6 +170,20 @@ void parseMailboxes(const TQXMSG& message, MailboxFacts& mailboxes) {
     box = ParseMailBox(text, &message.dico.index());
     mailboxes.emails.addUnique(box.address);
   }
+
+  const TBLOCK from = message.header.hdrFrom;
+  TBLOCKVECT fields;
+  message.msg.findHeaderValues(toBlock("From"), fields);
+  if (fields.count() < 2 && std::ranges::count(from, '@') < 2) return;
+  TMAILBOXVECT all;
+  ParseEmailAddresses(from, all, &message.dico.index());
+  for (uint32_t i = 1; i < fields.count(); ++i) ParseEmailAddresses(fields[i], all, &message.dico.index());
+  for (const TMAILBOX& box : all) {
+    if (box.address.empty() || syntax::isSame(box.address, mailboxes.fromMailbox.address)) continue;
+    if (mailboxes.otherSenders.count() == ScanLimits::otherSenders) break;
+    mailboxes.otherSenders.add(box);
+    mailboxes.emails.addUnique(mailboxes.otherSenders.get(mailboxes.otherSenders.count() - 1).address);
+  }
 }
 
 // What earlier scans wrote into the header. Anyone can write such a header, so the dictionary must allow it.

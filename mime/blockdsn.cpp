@@ -70,8 +70,8 @@ void BLOCKDSN::setContent(TBLOCK report) {
   if (found != std::end(kActions)) action = static_cast<int32_t>(found - kActions) + 1;
   TBLOCK name = fields[finalRecipient];
   if (syntax::isSame(TBLOCK::BlockBeforeChar(name, ';', true), "rfc822")) {
-    recipientText = STR(name);
-    recipient = ParseMailBox(recipientText.block(), nullptr).address;
+    recipientText = STR(ParseMailBox(name, nullptr).address);
+    recipient = recipientText.block();
   }
   statusCode = parseStatus(fields[status].firstWord());
   state = parseState(statusCode, fields[diagnosticCode]);

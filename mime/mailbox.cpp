@@ -1,13 +1,13 @@
 #include "mime/mailbox.h"
 
 #include <algorithm>
+#include <cstring>
 
 #include "content/url.h"
 #include "core/byteset.h"
 #include "core/compare.h"
 #include "core/domainname.h"
 #include "core/runs.h"
-#include "core/wblock.h"
 #include "core/words.h"
 #include "mime/namewords.h"
 
@@ -53,19 +53,18 @@ size_t findComment(TBLOCK text) {
   return std::string_view::npos;
 }
 
-// Drops comments and blanks in place, quoted ones excepted; their room becomes blank.
-TBLOCK withoutRemarks(WBLOCK text) {
+// Drops comments and blanks, quoted ones excepted.
+STR withoutRemarks(TBLOCK text) {
   uint32_t depth = 0;
   bool quoted = false;
-  uint8_t* const end = std::remove_if(text.begin(), text.end(), [&](uint8_t c) {
+  STR out;
+  for (const uint8_t c : text) {
     quoted ^= c == '"' && !depth;
     depth += c == '(' && !quoted;
-    const bool isRemark = depth || (isAny(c, bitWhiteSpace) && !quoted);
+    if (!depth && (quoted || !isAny(c, bitWhiteSpace))) out += static_cast<char>(c);
     depth -= c == ')' && depth;
-    return isRemark;
-  });
-  std::fill(end, text.end(), ' ');
-  return TBLOCK::between(text.begin(), end);
+  }
+  return out;
 }
 
 // What stands around the last "@" of a text, up to one of some marks; empty without one.
@@ -78,9 +77,17 @@ TBLOCK findWord(TBLOCK text, std::string_view marks) {
   return text.first(static_cast<uint32_t>(end)).from(static_cast<uint32_t>(start)).unquoted();
 }
 
-// The address in brackets, whatever is in its place.
-TBLOCK findBracketed(TBLOCK inside) {
-  return findWord(withoutRemarks(asWritable(inside)), ":;\"");  // also behind "mailto:"
+// Finds the address in brackets, whatever is in its place.
+void readBracketed(TMAILBOX& box, TBLOCK inside) {
+  const auto joined = std::make_shared<const STR>(withoutRemarks(inside));
+  const TBLOCK word = findWord(joined->block(), ":;\"");  // also behind "mailto:"
+  if (word.empty()) return;
+  if (const void* const place = memmem(inside.ptr, inside.len, word.ptr, word.len)) {
+    box.address = {word.len, static_cast<const uint8_t*>(place)};
+  } else {
+    box.address = word;
+    box.joined = joined;
+  }
 }
 
 // The last "<" before an "@", outside quotes and comments or anywhere; null without one.
@@ -110,7 +117,7 @@ void findAddress(TMAILBOX& box, TBLOCK text) {
   if (open) {
     box.flags = TMAILBOX::angled;
     rest = TBLOCK::between(open + 1, text.end());
-    box.address = findBracketed(TBLOCK::BlockBeforeChar(rest, '>'));
+    readBracketed(box, TBLOCK::BlockBeforeChar(rest, '>'));
   } else {
     const TBLOCK word = findWord(text, " \t,:;()[]\"");
     if (!IsMailAddress(word)) return;
@@ -157,7 +164,7 @@ void splitText(TMAILBOX& box) {
   if (IsMailAddress(address))
     box.address = address;
   else if (!comment)
-    box.address = findBracketed(address);
+    readBracketed(box, address);
   if (box.address.empty() && box.name.empty()) box.name = address;
 }
 

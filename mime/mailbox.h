@@ -1,7 +1,9 @@
-// TMAILBOX: one mailbox of an address header. Its views point into the header.
+// TMAILBOX: one mailbox of an address header. Its views point into the header, but for an address with
+// remarks inside: they live as long as the mailbox or a copy of it.
 #pragma once
 
 #include <cstdint>
+#include <memory>
 
 #include "core/reusedvector.h"
 #include "core/str.h"
@@ -20,6 +22,7 @@ struct TMAILBOX {
   uint32_t flags = 0;
   int32_t scheme = 0;  // how the name became the address, 0 to 8
   char adn[32] = {};   // shape
+  std::shared_ptr<const STR> joined;
 
   // Whether a pattern with stars at its ends fits: the address when it has an "@", else the name.
   bool fits(TBLOCK pattern) const;
@@ -44,7 +47,6 @@ class TMAILBOXVECT {
   ReusedVector<TMAILBOX> boxes_;
 };
 
-// Writes the text when remarks stand inside the address.
 TMAILBOX ParseMailBox(TBLOCK text, const HSTUFF* dico);
 int ParseRecipientScheme(const TMAILBOX& box);
 void SetMailboxAdn(TMAILBOX& box);

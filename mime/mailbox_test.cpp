@@ -58,6 +58,7 @@ TEST(MailBox, FindsNameAndAddress) {
       {"\"y@d.com\", <x@d.com>", "y@d.com", "x@d.com", "qlb", 3},
       {"A (y@d.com, b) <x@d.com>", "A (y@d.com, b)", "x@d.com", "ullb", 1},
       {"A < (b) x @ d(\"c\").com. >", "A", "x@d.com", "ub", 1},
+      {"A <x@d.com (buy B)>", "A", "x@d.com", "ub", 1},
       {"A <mailto:x@d.com>", "A", "x@d.com", "ub", 1},
       {"A <@b.com,@c.com:x@d.com>", "A", "x@d.com", "ub", 1},
       {"A <'x@d.com'>", "A", "x@d.com", "ub", 1},
@@ -76,6 +77,7 @@ TEST(MailBox, FindsNameAndAddress) {
     SCOPED_TRACE(c.text);
     std::string text = c.text;
     const TMAILBOX b = parsed(text);
+    EXPECT_EQ(text, c.text);  // others read it, too
     EXPECT_EQ(b.name.view(), c.name);
     EXPECT_EQ(b.address.view(), c.address);
     EXPECT_STREQ(b.adn, c.adn);
