@@ -54,7 +54,7 @@ void InnerDocuments::describe(std::string_view file, int depth) {
   const TBLOCK document = toBlock(file);
   const FileType type = fileType(file);
   STR shape;
-  if (type == FileType::pdf && readsPdf) {
+  if (readsPdf && isPdf(file)) {
     STRVECT others;
     for (const std::string& inner : newAdnFromBlockPDF(document, dico, budget, uris, others, others, others))
       if (depth < kDeepest) describe(inner, depth + 1);

@@ -1,5 +1,6 @@
 #include "fingerprints/pdfsignature.h"
 
+#include <algorithm>
 #include <memory>
 #include <new>
 
@@ -18,13 +19,14 @@ void addPrintable(std::string_view text, std::string& out) {
 }
 
 STR counters(const pdf_document_s& d) {
+  const uint32_t limit = d.config->objectCountLimit;
   constexpr std::string_view unit = "%";
   const struct {
     size_t value;
     std::string_view unit = {};
   } fields[] = {
       {d.pages},
-      {d.objects.size()},
+      {limit ? std::min<size_t>(d.objects.size(), limit) : d.objects.size()},
       {d.trailers.size()},
       {d.xrefs.size()},
       {d.embeddedFiles.size()},
@@ -78,24 +80,23 @@ void addMetadata(const pdf_metadata_s& metadata, STR& line) {
 }
 
 // Whatever the objects call them.
-std::vector<std::string> documentsIn(const pdf_document_s& pdf, Budget& budget) {
+std::vector<std::string> documentsIn(const pdf_document_s& pdf) {
   std::vector<std::string> documents;
   for (const pdf_object_s& object : pdf.objects) {
-    const std::string_view data = object.data();
-    const FileType type = fileType(data);
-    const bool isDocument = type == FileType::compound || type == FileType::zip || type == FileType::pdf;
-    if (isDocument && budget.take(data.size())) documents.emplace_back(data);
+    if (!isDocument(object.data())) continue;
+    Purse::pay(object.data().size());
+    documents.emplace_back(object.data());
   }
   return documents;
 }
 
 }  // namespace
 
-std::vector<std::string> newAdnFromBlockPDF(TBLOCK document, const HSTUFF& dico, AttachmentBudget& budget,
+std::vector<std::string> newAdnFromBlockPDF(TBLOCK document, const HSTUFF& dico, AttachmentBudget&,
                                             STRVECT& uris, STRVECT& emails, STRVECT& signatures,
                                             STRVECT& texts) {
   pdf_document_s* result = nullptr;
-  const uint32_t status = parsePdfWithin(&budget.decoded, &result, document.ptr, document.len);
+  const uint32_t status = parse_pdf(&result, document.ptr, document.len);
   if (status == PDF_NO_INPUT) return {};
   if (status != PDF_OK) throw std::bad_alloc();  // no verdict without what the document holds
   const std::unique_ptr<pdf_document_s, decltype(&document_free)> pdf(result, document_free);
@@ -116,5 +117,5 @@ std::vector<std::string> newAdnFromBlockPDF(TBLOCK document, const HSTUFF& dico,
   addMetadata(pdf->metadata, line);
   signatures.append(std::move(line));
   if (!pdf->fingerprint.empty()) signatures.append("PDF:" + pdf->fingerprint);
-  return documentsIn(*pdf, budget.decoded);
+  return documentsIn(*pdf);
 }

@@ -2,13 +2,15 @@
 #include <algorithm>
 
 #include "pdf/cursor.h"
+#include "pdf/find.h"
 #include "pdf/findings.h"
+#include "pdf/steps.h"
 #include "pdf/text.h"
 #include "pdf/values.h"
 
 namespace {
 
-constexpr size_t mostEmails = 10000, mostUris = 10000;  // of one document, whatever the limits say
+constexpr uint64_t kLink = 2048;  // bytes that one costs: much is done with them later
 
 constexpr bool isHostPart(char c) {
   return isLetter(c) || isDigit(c) || c == '-';
@@ -64,6 +66,33 @@ std::string asBrowsersDo(std::string uri) {
   return uri;
 }
 
+// What relative links of the document begin with.
+void findBases(pdf_document_s& document) {
+  constexpr std::string_view key = "/Base";
+  for (const pdf_object_s& object : document.objects) {
+    const std::string_view text = object.dictionary;
+    for (size_t at = find_text(text, key); at != npos; at = find_text(text, key, at + 1)) {
+      std::string_view value = text.substr(at);
+      if (take_value(value) != key) continue;
+      std::string_view base = follow_references(document, take_value(value));
+      document.linkBases.push_back(string_of(take_value(base)));
+    }
+  }
+  std::erase(document.linkBases, "");
+}
+
+// Adds what a link that names no scheme leads to.
+void addBehindBases(pdf_document_s& document, std::string_view uri) {
+  const size_t colon = uri.find_first_of("/:");
+  if (colon != npos && uri[colon] == ':') return;
+  if (uri.starts_with('/')) uri.remove_prefix(1);
+  for (const std::string& base : document.linkBases) {
+    Purse::pay(kLink + base.size() + uri.size());
+    const bool isOpen = base.ends_with('/') || base.ends_with('?');
+    document.furtherUris.insert(base + (isOpen ? "" : "/") + std::string(uri));
+  }
+}
+
 // The link as a reader sees it, with what it tells of the document.
 std::string processUri(pdf_document_s& document, pdf_object_s& object, PdfString uri) {
   document.flags.set(PdfFlag::uriFound);
@@ -85,20 +114,20 @@ std::string processUri(pdf_document_s& document, pdf_object_s& object, PdfString
 }
 
 void addUri(pdf_document_s& document, pdf_object_s& object, std::string_view text, bool isFurther) {
-  // Encryption leaves no link that can be read: where there is one, the document isn't encrypted.
-  const bool plain = text.size() >= 8 && std::all_of(text.begin(), text.end(), isPrint);
-  if (document.encrypted && !plain) return;
+  if (document.encrypted && !is_plain(text)) return;
   const pdf_config_s& config = *document.config;
+  Purse::pay(kLink + text.size());
   PdfString string =
       decode_literal_string(withoutNul(text), config.convertSplitUri, config.convertOctalString);
   if (isFurther) {
-    if (document.furtherUris.size() < mostUris)
-      document.furtherUris.insert(asBrowsersDo(std::move(string.text)));
+    std::string uri = asBrowsersDo(std::move(string.text));
+    addBehindBases(document, uri);
+    document.furtherUris.insert(std::move(uri));
     return;
   }
-  if (!document.budget.take(text.size())) return;
   std::string uri = processUri(document, object, std::move(string));
   if (config.detectDictEmail) extractEmail(document, object, uri);
+  addBehindBases(document, uri);
   document.uris.push_back(std::move(uri));
 }
 
@@ -127,12 +156,22 @@ void extractUris(pdf_document_s& document, pdf_object_s& object, std::string_vie
   }
 }
 
+void extractRawObjectUri(pdf_document_s& document, pdf_object_s& object) {
+  if (!object.plain() || object.flags.has(PdfObjectFlag::uri)) return;
+  const std::string_view text = contentOf(object.body);
+  if (!text.starts_with("(http") && !text.starts_with("(mailto")) return;
+  const std::string_view string = text.substr(1);
+  const size_t end = find_end_string(string);
+  if (end != string.npos) addUri(document, object, string.substr(0, end), uriLimitReached(document));
+}
+
 }  // namespace
 
 std::string_view find_email(std::string_view text) {
   constexpr size_t most = 64;  // characters before the "@"
   for (size_t at = 0; at < text.size(); ++at) {
     if (text[at] != '@') continue;
+    Purse::pay(most);
     size_t begin = at;
     while (begin && at - begin < most && (isUserStart(text[begin - 1]) || text[begin - 1] == '.')) --begin;
     while (begin < at && text[begin] == '.') ++begin;
@@ -142,22 +181,16 @@ std::string_view find_email(std::string_view text) {
   return {};
 }
 
-void extract_dictionary_uris(pdf_document_s& document, pdf_object_s& object) {
-  extractUris(document, object, object.dictionary);
-  // A dictionary may be cut because it is too long, but its links still work.
-  const uint32_t limit = document.config->dictMaxSize;
-  const size_t begin = object.body.find("<<");
-  if (limit && object.flags.has(PdfObjectFlag::incompleteObject) && object.body.size() > begin + 2 + limit)
-    extractUris(document, object, object.body.substr(begin + 2 + limit));
-}
-
-void extract_raw_object_uri(pdf_document_s& document, pdf_object_s& object) {
-  if (!object.plain() || object.flags.has(PdfObjectFlag::uri)) return;
-  const std::string_view text = contentOf(object.body);
-  if (!text.starts_with("(http") && !text.starts_with("(mailto")) return;
-  const std::string_view string = text.substr(1);
-  const size_t end = find_end_string(string);
-  if (end != string.npos) addUri(document, object, string.substr(0, end), uriLimitReached(document));
+void extract_links(pdf_document_s& document) {
+  const pdf_config_s& config = *document.config;
+  if (config.convertHexString && !document.encrypted) {
+    for (pdf_object_s& object : document.objects) process_hex_encoded_string(document, object, true);
+  }
+  findBases(document);
+  for (pdf_object_s& object : document.objects) {
+    if (config.detectDictUri) extractUris(document, object, object.dictionary);
+    if (config.detectRawObjectUri) extractRawObjectUri(document, object);
+  }
 }
 
 void extract_stream_emails(pdf_document_s& document, pdf_object_s& object) {
@@ -172,13 +205,14 @@ void extract_stream_emails(pdf_document_s& document, pdf_object_s& object) {
 
   size_t from = 0;
   for (size_t at = data.find('@'); at != data.npos; at = data.find('@', from)) {
-    if (enough || emails.size() >= mostEmails) {
+    if (enough) {
       document.flags.set(PdfFlag::emailStreamCountLimitReached);
       break;
     }
     const size_t begin = std::max(from, at - std::min(at, before));
     const std::string_view email = find_email(data.substr(begin, window));
     if (!email.empty()) {
+      Purse::pay(kLink);
       emails.emplace_back(email);
       from = static_cast<size_t>(email.data() + email.size() - data.data());
     } else if (data.size() - begin <= window) {

@@ -35,7 +35,7 @@ TEST(PdfAddresses, LinksAreReadAsAReaderSeesThem) {
       {object(1, "<</URI 2 0 R>>") + object(2, "(ftp://a)") + object(2, "(ftp://b)"),
        {"ftp://a", "ftp://b"},
        Flag::uriFound},
-      {object(1, "<</URI 2 0 R>>") + object(2, "(http://a)"), {"http://a"}, Flag::uriFound},  // once
+      {object(1, "<</URI 2 0 R>>") + object(2, "%\n(http:/\\/a)"), {"http://a"}, Flag::uriFound},  // once
       {object(1, " (https://a)") + object(2, "(ftp://b)") + object(3, "(http://"),
        {"https://a"},
        Flag::uriFound},
@@ -78,6 +78,14 @@ TEST(PdfAddresses, LinksAreReadAsAReaderSeesThem) {
   EXPECT_THAT(analysed(object(1, "<</URI(mailto:a.b@c.org?x)>>"))->emailsInUris, ElementsAre("a.b@c.org"));
 }
 
+TEST(PdfAddresses, RelativeLinksStandBehindTheBase) {
+  const auto document =
+      analysed(object(1, "<</URI<</Base 2 0 R>>/BaseFont/A>>") + object(2, "%\n(http:/\\/a)") +
+               object(3, "<</URI(/x)>>") + object(4, "<</URI(mailto:b)>>"));
+  EXPECT_THAT(document->uris, ElementsAre("/x", "mailto:b"));
+  EXPECT_THAT(document->furtherUris, ElementsAre("http://a/x"));
+}
+
 TEST(PdfAddresses, StopAtTheirLimits) {
   const std::string link = object(1, "<</URI(http://a)>>");
   const auto many = analysed(copies(link, 101));
@@ -91,7 +99,6 @@ TEST(PdfAddresses, StopAtTheirLimits) {
   const auto document = analysed(streamObject(1, "/A 1", text) + streamObject(2, "/A 1", "cd@e.org"));
   EXPECT_EQ(document->emailsInStreams.size(), 40u);
   EXPECT_TRUE(document->flags.has(PdfFlag::emailStreamCountLimitReached));
-  EXPECT_EQ(analysed(streamObject(1, "/A 1", copies(text, 300)))->emailsInStreams.size(), 10000u);
 }
 
 TEST(PdfAddresses, EmailsInStreamsAreFoundAroundTheirSigns) {

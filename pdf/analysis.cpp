@@ -52,15 +52,6 @@ void countKeys(pdf_document_s& document, pdf_object_s& object) {
   if (object.flags.has(PdfObjectFlag::keywordJavascript)) document.flags.set(PdfFlag::containsJavascript);
 }
 
-void extractLinks(pdf_document_s& document) {
-  const pdf_config_s& config = *document.config;
-  for (pdf_object_s& object : document.objects) {
-    if (config.convertHexString && !document.encrypted) process_hex_encoded_string(document, object, true);
-    if (config.detectDictUri) extract_dictionary_uris(document, object);
-    if (config.detectRawObjectUri) extract_raw_object_uri(document, object);
-  }
-}
-
 void checkStreamSize(pdf_document_s& document, pdf_object_s& object) {
   if (!object.stream || object.dictionary.empty()) return;
   const int64_t length =
@@ -75,7 +66,6 @@ void checkStreamSize(pdf_document_s& document, pdf_object_s& object) {
 void process_all_objects(pdf_document_s& document) {
   const pdf_config_s& config = *document.config;
   const bool readable = !document.encrypted;
-  extractLinks(document);  // first, so that nothing else can use up the budget before
   ScriptExtractor scripts(document);
   for (pdf_object_s& object : document.objects) {
     if (!object.dictionary.empty()) {
@@ -85,13 +75,16 @@ void process_all_objects(pdf_document_s& document) {
     if (config.detectStreamEmail) extract_stream_emails(document, object);
     if (readable && config.extractFiles != ExtractFiles::none) extract_embedded_file(document, object);
     if (config.detectStreamSizeMismatch) checkStreamSize(document, object);
-    if (readable && config.extractJavaScript) scripts.extract(object);
+    if (config.extractJavaScript) scripts.extract(object);
     if (readable && config.extractLocalCommand) extract_local_command(document, object);
     if (config.extractImageInfo) check_image(object);
   }
   if (config.findVersionMismatch) find_version_mismatch(document);
   if (config.detectVulnerabilities) pdf_find_vulnerabilities(document);
   if (readable && config.parseTrailer && config.extractMetadata) extract_metadata(document);
+}
+
+void tell_percentages(pdf_document_s& document) {
   document.hexDictPercent = escapes_percent(document.hexDictEscapes, document.totalDictionaryLength);
   document.octalPercent = escapes_percent(document.octalUriEscapes, document.totalOctalUriLength);
   document.hexJavascriptPercent =

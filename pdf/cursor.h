@@ -1,27 +1,32 @@
 // Reads along a text as the patterns of the analyser would, but much faster than the regular-expression
-// engine. Like there, a repetition takes at most 1000 characters, but for white space, which hides nothing.
+// engine, and without its limit to repetitions.
 #pragma once
 
 #include <string_view>
 
 #include "core/ascii.h"
 #include "core/numbers.h"
+#include "toolkit/purse.h"
 
 // To PDF a zero is white space, too.
 constexpr bool isPdfSpace(char c) {
   return isSpace(c) || !c;
 }
 
+// Pays for characters that were read one by one. Short runs cost less than to pay for them: whoever reads on
+// behind them pays.
+inline void payForReading(size_t characters) {
+  if (characters >= 64) Purse::pay(characters / 4);
+}
+
 class PdfCursor {
  public:
-  static constexpr size_t most = 1000;
-
   explicit PdfCursor(std::string_view text) : text_(text) {}
 
   size_t offset() const { return offset_; }
   std::string_view rest() const { return text_.substr(offset_); }
 
-  std::string_view spaces() { return run(isPdfSpace, text_.size()); }
+  std::string_view spaces() { return run(isPdfSpace); }
   std::string_view digits() { return run(isDigit); }
   bool pass(std::string_view word) {
     if (text_.compare(offset_, word.size(), word) != 0) return false;
@@ -40,9 +45,7 @@ class PdfCursor {
   std::string_view name() {
     spaces();
     if (!pass("/")) return {};
-    const size_t begin = offset_;
-    while (offset_ < text_.size() && !endsName(text_[offset_])) ++offset_;
-    return since(begin);
+    return run([](char c) { return !endsName(c); });
   }
   // An array up to its first "]", with both brackets, after white space; empty when there is none.
   std::string_view array() {
@@ -62,10 +65,10 @@ class PdfCursor {
   std::string_view since(size_t begin) const { return {text_.data() + begin, offset_ - begin}; }
 
   template <class Test>
-  std::string_view run(Test test, size_t longest = most) {
+  std::string_view run(Test test) {
     const size_t begin = offset_;
-    const size_t limit = begin + std::min(longest, text_.size() - begin);
-    while (offset_ < limit && test(text_[offset_])) ++offset_;
+    while (offset_ < text_.size() && test(text_[offset_])) ++offset_;
+    payForReading(offset_ - begin);
     return since(begin);
   }
 
@@ -79,16 +82,18 @@ inline uint32_t numberOf(std::string_view digits) {
 }
 
 // Without the white space in front, however much there is.
-constexpr std::string_view afterSpace(std::string_view text) {
-  size_t i = 0;
-  while (i < text.size() && isPdfSpace(text[i])) ++i;
-  return text.substr(i);
+inline std::string_view afterSpace(std::string_view text) {
+  PdfCursor cursor(text);
+  cursor.spaces();
+  return cursor.rest();
 }
 
 // Without the white space and comments in front.
-constexpr std::string_view contentOf(std::string_view text) {
+inline std::string_view contentOf(std::string_view text) {
+  const size_t size = text.size();
   text = afterSpace(text);
   while (text.starts_with('%'))
     text = afterSpace(text.substr(std::min(text.find_first_of("\r\n"), text.size())));
+  payForReading(size - text.size());
   return text;
 }

@@ -2,28 +2,16 @@
 
 #include <algorithm>
 
-#include "pdf/cursor.h"
-
-pdf_document_s::pdf_document_s(std::string_view data, std::shared_ptr<const pdf_config_s> settings,
-                               Budget* common)
-    : config(std::move(settings)), source(data), budget(Budget::for_document, common) {
+pdf_document_s::pdf_document_s(std::string_view data, std::shared_ptr<const pdf_config_s> settings)
+    : config(std::move(settings)), source(data) {
   if (!config->countDictionary) return;
   for (const std::string& name : config->countSuspiciousKeys) countedKeys.push_back({name, true});
   for (const std::string& name : config->countInterestingKeys) countedKeys.push_back({name, false});
 }
 
-bool document_has_room(pdf_document_s& document, std::string_view body) {
-  const uint32_t limit = document.config->objectCountLimit;
-  if (!limit || document.objects.size() < limit) return true;
-  document.flags.set(PdfFlag::objectCountLimitReached);
-  constexpr uint64_t kObject = 1024;  // what one costs
-  const std::string_view text = contentOf(body);
-  const bool isString = text.starts_with('(') || (text.starts_with('<') && !text.starts_with("<<"));
-  const auto has = [&](std::string_view word) { return text.find(word) != text.npos; };
-  return (isString || has("URI") || has("/First") || has("#")) && document.budget.take(kObject);
-}
-
 pdf_object_s& document_object_add(pdf_document_s& document, pdf_object_s object) {
+  // It is kept, and its texts are searched for this and that.
+  Purse::pay(1024 + 4 * uint64_t{object.dictionary.size()} + object.body.size());
   pdf_object_s& added = document.objects.emplace_back(std::move(object));
 
   auto& same = document.index_[added.id];
@@ -74,6 +62,11 @@ pdf_object_s& document_object_add(pdf_document_s& document, pdf_object_s object)
 pdf_object_s* document_get_object(const pdf_document_s& document, pdf_object_id_s id, PdfWanted wanted) {
   const auto same = document.index_.find(id);
   return same == document.index_.end() ? nullptr : same->second.first[static_cast<size_t>(wanted)];
+}
+
+pdf_object_s* document_get_last_object(const pdf_document_s& document, pdf_object_id_s id) {
+  const auto same = document.index_.find(id);
+  return same == document.index_.end() ? nullptr : same->second.last;
 }
 
 void document_trailer_add(pdf_document_s& document, pdf_trailer_s trailer) {

@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <deque>
+#include <functional>
 #include <map>
 #include <memory>
 #include <optional>
@@ -15,7 +16,7 @@
 #include "ostrel_export.h"
 #include "pdf/config.h"
 #include "pdf/filters.h"
-#include "toolkit/budget.h"
+#include "toolkit/purse.h"
 
 enum class PdfFlag {
   headerNotPresent,
@@ -150,11 +151,14 @@ struct pdf_stream_s {
   std::string_view raw;  // as the file has it; empty again once it is decoded
   uint32_t rawSize = 0;
   std::string decoded;
-  PdfFilters filters;  // in the order in which they decode
+  std::string_view behind;                 // all behind the keyword "stream", whatever ends the data
+  std::optional<std::string_view> asRead;  // what readers make of it (pdf/unpack.h); nothing: unknown yet
+  PdfFilters filters;                      // in the order in which they decode
   FlagSet<PdfStreamFlag> flags;
 
   // What can be read of it: null while its filters are in the way.
   std::string_view data() const {
+    if (asRead && !asRead->empty()) return *asRead;
     if (flags.has(PdfStreamFlag::decoded)) return decoded;
     return flags.has(PdfStreamFlag::encoded) ? std::string_view() : raw;
   }
@@ -279,8 +283,7 @@ struct pdf_metadata_s {
 
 struct pdf_document_s {
   // Keeps a copy of the data.
-  pdf_document_s(std::string_view data, std::shared_ptr<const pdf_config_s> settings,
-                 Budget* common = nullptr);
+  pdf_document_s(std::string_view data, std::shared_ptr<const pdf_config_s> settings);
   pdf_document_s(const pdf_document_s&) = delete;
   pdf_document_s& operator=(const pdf_document_s&) = delete;
 
@@ -316,25 +319,33 @@ struct pdf_document_s {
   std::string fingerprint;
   FlagSet<PdfFlag> flags;
   bool encrypted = false;  // it says so, and it can be
+  bool isCostly = false;   // a step of the analysis found its purse empty: what it found until then is here
   pdf_filter_stat_s filterStatistics;
   pdf_metadata_s metadata;
 
   // For the analysis.
   const std::shared_ptr<const pdf_config_s> config;
   const std::string source;
-  Budget budget;                         // of bytes decoded, put together or searched for scripts
-  Budget references{16 << 20, &budget};  // bytes read anew because objects refer to them
+  std::vector<std::string> linkBases;  // what relative links may begin with
 
-  // Keeps a text that was rewritten. Nothing when the budget has no room for it.
-  std::optional<std::string_view> keep(std::string text) {
-    if (!budget.take(text.size())) return {};
+  // Keeps a text that was rewritten.
+  std::string_view keep(std::string text) {
+    Purse::pay(text.size());
     return rewritten_.emplace_back(std::move(text));
+  }
+  // What begins with a text that is a piece of the file: all from there on. Others end where they end.
+  std::string_view restFrom(std::string_view text) const {
+    const std::string_view file = source;
+    const bool isPiece = std::less_equal<>()(file.data(), text.data()) &&
+                         std::less_equal<>()(text.data(), file.data() + file.size());
+    return isPiece ? file.substr(static_cast<size_t>(text.data() - file.data())) : text;
   }
 
  private:
   friend pdf_object_s& document_object_add(pdf_document_s& document, pdf_object_s object);
   OSTREL_EXPORT friend pdf_object_s* document_get_object(const pdf_document_s& document, pdf_object_id_s id,
                                                          PdfWanted wanted);
+  friend pdf_object_s* document_get_last_object(const pdf_document_s& document, pdf_object_id_s id);
 
   struct SameId {
     pdf_object_s* first[4] = {};  // by PdfWanted
@@ -346,9 +357,6 @@ struct pdf_document_s {
 
 // These append to the document's lists and set the flags that tell of it.
 
-// Whether the limit leaves room for an object. Behind it there is some for what may lead to links, so that
-// other objects don't hide them.
-bool document_has_room(pdf_document_s& document, std::string_view body);
 // The object is known to lookups from then on.
 pdf_object_s& document_object_add(pdf_document_s& document, pdf_object_s object);
 void document_trailer_add(pdf_document_s& document, pdf_trailer_s trailer);
@@ -361,3 +369,5 @@ void document_embedded_file_add(pdf_document_s& document, pdf_embedded_file_s fi
 // The first object of that id that will do, or null.
 OSTREL_EXPORT pdf_object_s* document_get_object(const pdf_document_s& document, pdf_object_id_s id,
                                                 PdfWanted wanted);
+// The last of that id, which readers take, or null.
+pdf_object_s* document_get_last_object(const pdf_document_s& document, pdf_object_id_s id);

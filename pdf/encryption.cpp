@@ -27,9 +27,8 @@ bool hasPlainStream(const pdf_document_s& document) {
     if (!object.stream || object.type == PdfType::xref || object.type == PdfType::metadata) return false;
     const PdfFilters& filters = object.stream->filters;
     if (filters.empty() || filters.front()->id != PdfFilterId::flate) return false;
-    Budget budget(1 << 16);
     std::string out;
-    return filter_decode(*filters.front(), object.stream->raw.substr(0, 1024), *document.config, budget, out)
+    return filter_decode(*filters.front(), object.stream->raw.substr(0, 1024), *document.config, out)
         .hasAny({DecodeResult::decoded, DecodeResult::malicious});
   });
 }
@@ -52,6 +51,7 @@ PdfFlag algorithm(uint32_t version) {
 }  // namespace
 
 void decipher_document(pdf_document_s& document) {
+  if (!document.flags.has(PdfFlag::encryptedFile)) return;
   const auto id = encryptionObject(document);
   pdf_object_s* object = id ? document_get_object(document, *id, PdfWanted::dictionary) : nullptr;
   if (object) {

@@ -32,7 +32,8 @@ constexpr pdf_filter_s filters[] = {
     {"Crypt", PdfFilterId::crypt, false, false},
 };
 
-Results decodeFlate(std::string_view data, const pdf_config_s& config, Budget& budget, std::string& out) {
+Results decodeFlate(std::string_view data, const pdf_config_s& config, std::string& out) {
+  Budget budget(UINT64_MAX);
   InflateLimits limits;
   limits.chunk = config.flateChunkSize;
   limits.ratio = config.filterDetectMalicious
@@ -56,7 +57,7 @@ Results decodeFlate(std::string_view data, const pdf_config_s& config, Budget& b
 
 // The end mark counts as malformed like any other character that is no digit, and a digit left alone before
 // it is dropped.
-Results decodeAsciiHex(std::string_view data, uint64_t, std::string& out) {
+Results decodeAsciiHex(std::string_view data, std::string& out) {
   bool malformed = false;
   int high = -1;
   for (size_t i = 0; i < data.size(); ++i) {
@@ -74,7 +75,7 @@ Results decodeAsciiHex(std::string_view data, uint64_t, std::string& out) {
   return malformed ? decodedBadly : Results(DecodeResult::decoded);
 }
 
-Results decodeAscii85(std::string_view data, uint64_t limit, std::string& out) {
+Results decodeAscii85(std::string_view data, std::string& out) {
   bool malformed = false;
   uint32_t group = 0;  // wraps, as five characters can stand for more
   int count = 0;       // of its characters
@@ -102,14 +103,11 @@ Results decodeAscii85(std::string_view data, uint64_t limit, std::string& out) {
     } else {
       malformed |= !isSpace(c);
     }
-    if (out.size() > limit) return DecodeResult::malicious;
   }
   return out.empty() ? Results(DecodeResult::empty) : decodedBadly;
 }
 
-// Calls `literal` and `run` for the pieces of the data.
-template <class Literal, class Run>
-Results readRuns(std::string_view data, Literal literal, Run run) {
+Results decodeRunLength(std::string_view data, std::string& out) {
   constexpr uint8_t end = 128;
   while (!data.empty()) {
     if (data.size() < 2) return decodedBadly;  // also the end mark, when it comes last
@@ -119,25 +117,14 @@ Results readRuns(std::string_view data, Literal literal, Run run) {
     const size_t taken = length < end ? length + 1u : 1;
     if (data.size() < taken) return decodedBadly;
     if (length < end) {
-      literal(data.substr(0, taken));
+      out += data.substr(0, taken);
     } else {
-      run(257u - length, data[0]);
+      Purse::pay(257u - length);
+      out.append(257u - length, data[0]);
     }
     data.remove_prefix(taken);
   }
   return DecodeResult::decoded;
-}
-
-Results decodeRunLength(std::string_view data, uint64_t limit, std::string& out) {
-  uint64_t size = 0;
-  readRuns(
-      data, [&](std::string_view bytes) { size += bytes.size(); },
-      [&](size_t count, char) { size += count; });
-  if (size > limit) return DecodeResult::malicious;
-  out.reserve(static_cast<size_t>(size));
-  return readRuns(
-      data, [&](std::string_view bytes) { out += bytes; },
-      [&](size_t count, char byte) { out.append(count, byte); });
 }
 
 // Runs the stream's data through its filters. The result is that of the last one run.
@@ -161,7 +148,7 @@ Results decodeStream(pdf_document_s& document, PdfSubtype subtype, pdf_stream_s&
       continue;
     }
     std::string out;
-    result = filter_decode(filter, i ? data : stream.raw, *document.config, document.budget, out);
+    result = filter_decode(filter, i ? data : stream.raw, *document.config, out);
     data = std::move(out);
     if (result != DecodeResult::decoded) ++counts.failure;
     for (const auto& row : told) {
@@ -198,18 +185,18 @@ std::string_view filter_name(PdfFilterId id) {
 }
 
 Results filter_decode(const pdf_filter_s& filter, std::string_view data, const pdf_config_s& config,
-                      Budget& budget, std::string& out) try {
+                      std::string& out) try {
   out.clear();
   if (!can_decode(filter.id) || !config.filterEnabled[static_cast<size_t>(filter.id)])
     return DecodeResult::unsupported;
   if (data.empty()) return DecodeResult::empty;
-  if (filter.id == PdfFilterId::flate) return decodeFlate(data, config, budget, out);
+  if (filter.id == PdfFilterId::flate) return decodeFlate(data, config, out);
 
   const auto decode = filter.id == PdfFilterId::asciiHex  ? decodeAsciiHex
                       : filter.id == PdfFilterId::ascii85 ? decodeAscii85
                                                           : decodeRunLength;
-  Results result = decode(data, budget.left(), out);
-  if (!budget.take(out.size())) result = DecodeResult::malicious;
+  Purse::pay(4 * uint64_t{data.size()});  // at most that much comes out, but for runs
+  const Results result = decode(data, out);
   if (!result.has(DecodeResult::decoded)) out.clear();
   return result;
 } catch (const std::bad_alloc&) {

@@ -10,7 +10,6 @@
 
 #include "core/flagset.h"
 #include "pdf/config.h"
-#include "toolkit/budget.h"
 
 struct pdf_document_s;
 struct pdf_object_s;
@@ -51,10 +50,9 @@ std::string_view filter_name(PdfFilterId id);  // in full
 // How a decoder fared. Data may be decoded though part of it was malformed.
 enum class DecodeResult { decoded, skipped, empty, outOfMemory, malicious, malformed, unsupported, internal };
 
-// `out` receives the data when the result has "decoded", else nothing. It is charged to the budget; a spent
-// budget is "malicious".
+// `out` receives the data when the result has "decoded", else nothing.
 FlagSet<DecodeResult> filter_decode(const pdf_filter_s& filter, std::string_view data,
-                                    const pdf_config_s& config, Budget& budget, std::string& out);
+                                    const pdf_config_s& config, std::string& out);
 
 struct pdf_filter_stat_s {
   struct Counts {

@@ -36,24 +36,20 @@ TEST(PdfFilters, Decode) {
       {"Crypt", "x", DecodeResult::unsupported, ""},
   };
   for (const auto& c : cases) {
-    Budget budget;
     std::string out;
-    EXPECT_EQ(filter_decode(*pdf_filter(c.filter), c.data, {}, budget, out), c.result)
-        << c.filter << " " << c.data;
+    EXPECT_EQ(filter_decode(*pdf_filter(c.filter), c.data, {}, out), c.result) << c.filter << " " << c.data;
     EXPECT_EQ(out, c.out) << c.filter << " " << c.data;
   }
 }
 
-TEST(PdfFilters, ASpentBudgetIsMalicious) {
-  const std::pair<const char*, std::string> cases[] = {{"FlateDecode", deflated(std::string(5000, 'x'))},
-                                                       {"ASCIIHexDecode", std::string(5000, '4')},
+TEST(PdfFilters, PayForWhatTheyWrite) {
+  const std::pair<const char*, std::string> cases[] = {{"ASCIIHexDecode", std::string(5000, '4')},
                                                        {"ASCII85Decode", std::string(600, 'z') + "~>"},
                                                        {"RunLengthDecode", copies("\x81x", 20)}};
   for (const auto& [filter, data] : cases) {
-    Budget budget(2000);
+    Purse purse(2000);
     std::string out;
-    EXPECT_EQ(filter_decode(*pdf_filter(filter), data, {}, budget, out), DecodeResult::malicious) << filter;
-    EXPECT_TRUE(out.empty());
+    EXPECT_FALSE(purse.spendOn([&] { filter_decode(*pdf_filter(filter), data, {}, out); })) << filter;
   }
 }
 

@@ -4,9 +4,6 @@
 #include "pdf/document.h"
 
 // These read one object. Their links, addresses, files and commands join the document's lists.
-void extract_dictionary_uris(pdf_document_s& document, pdf_object_s& object);
-// Of an object that is nothing but a link.
-void extract_raw_object_uri(pdf_document_s& document, pdf_object_s& object);
 void extract_stream_emails(pdf_document_s& document, pdf_object_s& object);
 void extract_embedded_file(pdf_document_s& document, pdf_object_s& object);
 // Programs that a reader would start. The object's keys have to be counted.

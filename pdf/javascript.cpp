@@ -30,8 +30,7 @@ size_t findSubjectOfElement(std::string_view code) {
   for (size_t at = find_text(code, subject); at != npos; at = find_text(code, subject, at + 1)) {
     const std::string_view index = nameBefore(code, at);
     const size_t bracket = at - index.size();
-    if (!index.empty() && index.size() <= PdfCursor::most && bracket && code[bracket - 1] == '[')
-      return bracket - 1;
+    if (!index.empty() && bracket && code[bracket - 1] == '[') return bracket - 1;
   }
   return npos;
 }
@@ -55,9 +54,10 @@ void ScriptExtractor::extract(pdf_object_s& object) {
   Code found = fromReference(object);
   if (!found) found = fromString(object);
   if (!found) found = fromStream(object);
-  if (!found) return;
+  if (!found || (document_.encrypted && !is_plain(found->code))) return;
 
-  std::string& code = found->code;
+  document_javascript_code_add(document_, std::move(*found));
+  std::string& code = document_.javascript.back().code;
   addSubject(code);
   addRawValue(code);
   addAnnotations(code);
@@ -70,28 +70,38 @@ void ScriptExtractor::extract(pdf_object_s& object) {
       code = std::move(unescaped.text);
     }
   }
-  document_javascript_code_add(document_, std::move(*found));
 }
 
 ScriptExtractor::Code ScriptExtractor::fromReference(const pdf_object_s& object) {
-  const auto id = document_extract_object_reference(object.dictionary, PdfPattern::jsToken);
-  if (!id) return {};
-  document_.flags.set(PdfFlag::javascriptDictionaryReference);
-  pdf_object_s* holder = document_get_object_and_stream(document_, *id);
-  if (!holder) return {};
-  holder->flags.set(PdfObjectFlag::javascriptReference);
-  return pdf_javascript_code_s{holder, copy(holder->data()), "JavaScript reference",
-                               pdf_javascript_code_s::referencedStream};
+  std::string_view text = object.dictionary;
+  while (const auto token = find_token(PdfPattern::jsToken, text)) {
+    text.remove_prefix(token->end);
+    const auto reference = object_parse_reference(text);
+    if (!reference || !reference->id.number) continue;
+    document_.flags.set(PdfFlag::javascriptDictionaryReference);
+    pdf_object_s* holder = document_get_object_and_stream(document_, reference->id);
+    if (!holder) continue;
+    holder->flags.set(PdfObjectFlag::javascriptReference);
+    return pdf_javascript_code_s{holder, copy(holder->data()), "JavaScript reference",
+                                 pdf_javascript_code_s::referencedStream};
+  }
+  return {};
 }
 
 ScriptExtractor::Code ScriptExtractor::fromString(pdf_object_s& object) {
-  const auto text =
-      document_extract_string_value(&document_, &object, object.dictionary, PdfPattern::jsToken);
-  if (!text) return {};
-  object.flags.set(PdfObjectFlag::javascriptDictionary);
-  document_.flags.set(PdfFlag::javascriptDictionaryDirect);
-  return pdf_javascript_code_s{&object, copy(*text), "JavaScript dictionary",
-                               pdf_javascript_code_s::dictionaryString};
+  std::string_view text = object.dictionary;
+  while (const auto found =
+             document_extract_all_string_values(document_, &object, text, PdfPattern::jsToken)) {
+    text.remove_prefix(found->end);
+    for (const auto& string : found->strings) {
+      if (isBlank(string.text)) continue;
+      object.flags.set(PdfObjectFlag::javascriptDictionary);
+      document_.flags.set(PdfFlag::javascriptDictionaryDirect);
+      return pdf_javascript_code_s{&object, copy(string.text), "JavaScript dictionary",
+                                   pdf_javascript_code_s::dictionaryString};
+    }
+  }
+  return {};
 }
 
 ScriptExtractor::Code ScriptExtractor::fromStream(pdf_object_s& object) {
@@ -122,11 +132,13 @@ ScriptExtractor::Code ScriptExtractor::fromStream(pdf_object_s& object) {
 }
 
 std::string ScriptExtractor::copy(std::string_view text) {
-  return document_.budget.take(text.size()) ? std::string(text) : std::string();
+  Purse::pay(text.size());
+  return std::string(text);
 }
 
 void ScriptExtractor::assign(std::string& code, std::string_view variable, std::string_view value) {
-  if (!value.data() || !document_.budget.take(value.size())) return;
+  if (!value.data()) return;
+  Purse::pay(value.size() + code.size());
   std::string text(begin);
   ((text += variable) += " = '") += value;
   (text += "';\n") += end;
@@ -154,7 +166,7 @@ void ScriptExtractor::addRawValue(std::string& code) {
   const size_t use = find_text(code, ".rawValue");
   if (use == npos) return;
   const std::string name(nameBefore(code, use));
-  if (!name.empty() && name.size() <= PdfCursor::most) assign(code, name, rawValue(name));
+  if (!name.empty()) assign(code, name, rawValue(name));
 }
 
 std::string_view ScriptExtractor::rawValue(const std::string& name) {
@@ -163,7 +175,6 @@ std::string_view ScriptExtractor::rawValue(const std::string& name) {
   const std::string open = "<" + name + ">", close = "</" + name + ">";
   for (pdf_object_s& object : document_.objects) {
     const std::string_view data = object.data();
-    if (!document_.budget.take(64 + data.size())) break;
     const std::string_view value = betweenTags(data, open, close);
     if (!value.data()) continue;
     document_.flags.set(PdfFlag::javascriptVariableRawValue);
@@ -185,7 +196,7 @@ void ScriptExtractor::addAnnotations(std::string& code) {
 
   std::string text = "\n" + std::string(begin);
   for (size_t i = 0; i < std::min(most, subjects.size()); ++i) {
-    if (!document_.budget.take(subjects[i].size() + name.size())) return;
+    Purse::pay(subjects[i].size() + name.size());
     text += name + "[" + std::to_string(i) + "].subject = '";
     (text += subjects[i]) += "';\n";
   }

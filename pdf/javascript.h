@@ -22,7 +22,6 @@ class ScriptExtractor {
   Code fromString(pdf_object_s& object);
   Code fromStream(pdf_object_s& object);
 
-  // Nothing when the document's budget is spent.
   std::string copy(std::string_view text);
 
   // These write into a script what it reads from elsewhere.

@@ -27,6 +27,7 @@ TEST(PdfJavascript, IsFoundWhereverItStands) {
   } cases[] = {
       {object(1, "<</S/JavaScript/JS(app.alert\\(1\\);)>>"), {"app.alert\\(1\\);"}},
       {object(1, "<</JS<6170702E78>>>"), {"app.x"}},
+      {object(1, "<</JS 9 0 R/A<</JS<FEFF0061>>>>>"), {std::string("\xFE\xFF\0a", 4)}},
       {object(1, "<</JS(  )>>"), {}},
       {object(1, "<</JS 2 0 R>>") + object(2, "(a.b)"), {"a.b"}},
       {object(1, "<</JS 2 0 R>>") + streamObject(2, "/Filter/Fl", deflated("a.b()")), {"a.b()"}},

@@ -4,6 +4,7 @@
 #include <span>
 
 #include "pdf/cursor.h"
+#include "pdf/find.h"
 #include "pdf/text.h"
 #include "pdf/values.h"
 
@@ -78,12 +79,15 @@ void readTypes(pdf_object_s& object) {
   }
 }
 
-// The stream that begins in the text, if there are at least two bytes in it.
-std::optional<pdf_stream_s> readStream(std::string_view text) {
+// The stream that begins in the text, if there are at least two bytes in it. `length` may say so, too.
+std::optional<pdf_stream_s> readStream(const pdf_document_s& document, std::string_view text,
+                                       std::string_view length) {
   constexpr std::string_view begin = "stream";
-  size_t at = text.find(begin);
+  const std::string_view content = contentOf(text);  // the word may stand in a comment
+  size_t at = content.starts_with(begin) ? text.size() - content.size() : find_text(text, begin);
   if (at == text.npos) return {};
   at += begin.size();
+  const std::string_view behind = document.restFrom(text.substr(at));
   if (text.substr(at, 2) == "\r\n") {
     at += 2;
   } else if (at < text.size() && (text[at] == '\r' || text[at] == '\n')) {
@@ -92,15 +96,16 @@ std::optional<pdf_stream_s> readStream(std::string_view text) {
   text.remove_prefix(at);
 
   pdf_stream_s stream;
-  const size_t end = std::min(text.find("endstream"), text.size());
-  const size_t wrongEnd = std::min(text.substr(0, end + 8).find("streamend"), text.size());
+  stream.behind = behind;
+  const size_t end = std::min(find_text(text, "endstream"), text.size());
+  const size_t wrongEnd = std::min(find_text(text.substr(0, end + 8), "streamend"), text.size());
   if (wrongEnd < end || end == text.size()) stream.flags.set(PdfStreamFlag::malformedStream);
   stream.raw = text.substr(0, std::min(end, wrongEnd));
   if (stream.raw.size() < text.size()) {
     if (stream.raw.ends_with('\n')) stream.raw.remove_suffix(1);
     if (stream.raw.ends_with('\r')) stream.raw.remove_suffix(1);
   }
-  if (stream.raw.size() < 2) return {};
+  if (stream.raw.size() < 2 && numberOf(length) < 2) return {};
   stream.rawSize = static_cast<uint32_t>(stream.raw.size());
   return stream;
 }
@@ -127,16 +132,18 @@ PdfFilters filtersOf(std::string_view dictionary) {
 
 // Reads the dictionary of an object's body. Answers what the stream is looked for in: all behind it.
 std::string_view readDictionary(pdf_document_s& document, pdf_object_s& object) {
-  const size_t begin = object.body.find("<<");
+  const size_t begin = find_text(object.body, "<<");
   if (begin == object.body.npos) return object.body;
   const std::string_view text = object.body.substr(begin + 2);
-  const PdfDictionary dictionary = extract_dictionary(text, document.config->dictMaxSize);
+  const PdfDictionary dictionary = extract_dictionary(text);
+  const uint32_t limit = document.config->dictMaxSize;
+  const bool complete = dictionary.complete && !(limit && dictionary.end > limit);
   const PdfPlainDictionary plain = plain_dictionary(document, dictionary.text);
   object.dictionary = plain.text;
   object.hexDictEscapes = plain.escapes;
   object.hexDictPercent = plain.percent;
   if (plain.hadComment) object.flags.set(PdfObjectFlag::commentInDictionary);
-  if (!object.dictionary.empty() && !dictionary.complete) object.flags.set(PdfObjectFlag::incompleteObject);
+  if (!object.dictionary.empty() && !complete) object.flags.set(PdfObjectFlag::incompleteObject);
   // The word may stand in the dictionary too, in the name of a font or in a title.
   return dictionary.complete ? text.substr(dictionary.end) : object.body;
 }
@@ -169,8 +176,7 @@ void readFilters(const pdf_config_s& config, pdf_object_s& object) {
 
 }  // namespace
 
-PdfDictionary extract_dictionary(std::string_view text, uint32_t limit) {
-  if (limit) text = text.substr(0, limit);
+PdfDictionary extract_dictionary(std::string_view text) {
   PdfDictionary dictionary{text, text.size(), false};
   size_t depth = 1;
   for (size_t i = 0; i + 1 < text.size(); ++i) {
@@ -195,6 +201,7 @@ PdfDictionary extract_dictionary(std::string_view text, uint32_t limit) {
       ++i;
     }
   }
+  payForReading(dictionary.end);
   const std::string_view found = dictionary.text;
   if (found.size() <= 1 || isBlank(found.substr(0, found.size() - 1))) dictionary.text = {};
   return dictionary;
@@ -205,14 +212,14 @@ PdfPlainDictionary plain_dictionary(pdf_document_s& document, std::string_view t
   if (document.config->convertHexDict) {
     Unescaped unescaped = decode_hex_to_str(text, true);
     if (unescaped.escapes) {
-      plain.text = document.keep(std::move(unescaped.text)).value_or(text);
+      plain.text = document.keep(std::move(unescaped.text));
       plain.escapes = unescaped.escapes;
       plain.percent = escapes_percent(plain.escapes, plain.text.size());
     }
   }
   if (document.config->removeDictComment) {
     if (auto without = remove_comments(plain.text)) {
-      plain.text = document.keep(std::move(*without)).value_or(plain.text);
+      plain.text = document.keep(std::move(*without));
       plain.hadComment = true;
     }
   }
@@ -227,7 +234,8 @@ pdf_object_s parse_object(pdf_document_s& document, std::string_view body, pdf_o
   object.flags = flags;
   if (!id.number) object.flags.set(PdfObjectFlag::malformedObj);
 
-  object.stream = readStream(readDictionary(document, object));
+  const std::string_view rest = readDictionary(document, object);
+  object.stream = readStream(document, rest, value_of(object.dictionary, "Length"));
   if (!object.dictionary.empty()) {
     readTypes(object);
     tellOptions(object);

@@ -10,8 +10,8 @@ struct PdfDictionary {
   size_t end;             // offset behind it
   bool complete;          // false: no end was found, it runs as far as was looked
 };
-// The dictionary that the text begins with, its "<<" left out. At most `limit` bytes are looked at; 0: all.
-PdfDictionary extract_dictionary(std::string_view text, uint32_t limit);
+// The dictionary that the text begins with, its "<<" left out.
+PdfDictionary extract_dictionary(std::string_view text);
 
 // A dictionary as it is read, without the comments and "#" escapes that may hide its words.
 struct PdfPlainDictionary {

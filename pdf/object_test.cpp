@@ -21,12 +21,11 @@ TEST(PdfObject, DictionariesEndAtTheirOwnBrackets) {
       {"", "", 0, false},
   };
   for (const Case& c : cases) {
-    const PdfDictionary dictionary = extract_dictionary(c.text, 0);
+    const PdfDictionary dictionary = extract_dictionary(c.text);
     EXPECT_EQ(dictionary.text, c.dictionary);
     EXPECT_EQ(dictionary.end, c.end) << c.text;
     EXPECT_EQ(dictionary.complete, c.complete) << c.text;
   }
-  EXPECT_EQ(extract_dictionary("/Abc>>", 5).text, "/Abc>");
 }
 
 TEST(PdfObject, Types) {

@@ -54,15 +54,14 @@ class PageTexts {
   // Characters that may still be added.
   size_t left() const {
     const uint32_t limit = config_.characterTextCountLimit;
-    return limit ? limit - std::min(limit, document_.totalTextCharacters)
-                 : static_cast<size_t>(document_.budget.left());
+    return limit ? limit - std::min(limit, document_.totalTextCharacters) : SIZE_MAX;
   }
 
   void add(pdf_object_s& object, uint32_t page, std::string_view text) {
     if (!config_.extractText) return;
     text = text.substr(0, left());
     if (text.empty()) return;
-    if (!config_.characterTextCountLimit && !document_.budget.take(text.size())) return;
+    Purse::pay(text.size());
     document_.totalTextCharacters += static_cast<uint32_t>(text.size());
     document_text_add(document_, {&object, page, std::string(text)});
   }

@@ -53,13 +53,13 @@ TEST(PdfPageText, EndsAtItsLimit) {
               ElementsAre("1a\\)b(c)de", "1a\\)b(c)de", "1no"));
   EXPECT_THAT(texts(pages("2 0 R") + page, [](pdf_config_s& c) { c.extractText = false; }), IsEmpty());
 
-  // A page may name one content many times: without a limit the budget ends it.
+  // A page may name one content many times: without a limit the purse ends it.
   pdf_document_s document = documentOf(
       pages("2 0 R") + object(2, "<</Type/Page/Contents[" + copies("20 0 R ", 100) + "]" + font + ">>") +
           streamObject(20, "/A 1", "(" + copies("a", 10000) + ")"),
       [](pdf_config_s& c) { c.characterTextCountLimit = 0; });
-  document.budget = Budget(100000);
-  parse_document(document);
+  Purse(100000).spendOn([&] { parse_document(document); });
+  EXPECT_TRUE(document.isCostly);
   EXPECT_GT(document.totalTextCharacters, 0u);
   EXPECT_LE(document.totalTextCharacters, 100000u);
 }

@@ -1,20 +1,33 @@
 #include "pdf/steps.h"
+#include "pdf/unpack.h"
 
 void parse_document(pdf_document_s& document) {
   const pdf_config_s& config = *document.config;
-  if (config.parseHeader) parse_header(document);
-  if (config.findEof) find_eof(document);
-  if (config.parseTrailer) parse_trailers(document);
-  if (config.parseXref) parse_xref_tables(document);
-  scan_objects(document);
-  if (document.flags.has(PdfFlag::encryptedFile)) decipher_document(document);
-  if (config.parseObjStm) parse_object_streams(document);
-  if (config.parseObjStmXref) parse_xref_streams(document);
-  if (config.extractImageInfo) read_images(document);
-  decode_all_objects(document);
-  process_pdf_document(document);
-  if (config.parseXref) check_xrefs(document);
-  process_all_objects(document);
-  if (config.detectText) detect_text(document);
+  const struct {
+    bool isWanted;
+    void (*run)(pdf_document_s& document);
+  } steps[] = {
+      {config.parseHeader, parse_header},
+      {config.findEof, find_eof},
+      {config.parseTrailer, parse_trailers},
+      {config.parseXref, parse_xref_tables},
+      {true, scan_objects},
+      {true, decipher_document},
+      {config.parseObjStm, parse_object_streams},
+      {true, extract_links},
+      {config.parseObjStmXref, parse_xref_streams},
+      {config.extractImageInfo, read_images},
+      {true, decode_all_objects},
+      {true, read_streams},
+      {true, process_pdf_document},
+      {config.parseXref, check_xrefs},
+      {true, process_all_objects},
+      {config.detectText, detect_text},
+      {true, tell_percentages},
+  };
+  // No step can take from those behind it what they need to look at the little that it found.
+  for (const auto& step : steps) {
+    if (step.isWanted && !Purse::payHalfFor([&] { step.run(document); })) document.isCostly = true;
+  }
   if (config.generateFingerprint) document_generate_fingerprint(document);
 }

@@ -22,15 +22,18 @@ void pdf_parser_destroy() {
 }
 
 uint32_t parse_pdf(pdf_document_s** out, const uint8_t* data, uint32_t length) {
-  return parsePdfWithin(nullptr, out, data, length);
+  uint32_t result = PDF_OK;
+  Purse(Purse::kCommon + Purse::kForByte * length).spendOn([&] { result = parsePaidPdf(out, data, length); });
+  return result;
 }
 
-uint32_t parsePdfWithin(Budget* common, pdf_document_s** out, const uint8_t* data, uint32_t length) {
+uint32_t parsePaidPdf(pdf_document_s** out, const uint8_t* data, uint32_t length) {
   if (!data || !length) return PDF_NO_INPUT;
   *out = nullptr;
+  Purse::pay(length);
   try {
     const std::string_view text(reinterpret_cast<const char*>(data), length);
-    auto document = std::make_unique<pdf_document_s>(text, pdf_config(), common);
+    auto document = std::make_unique<pdf_document_s>(text, pdf_config());
     parse_document(*document);
     *out = document.release();
     return PDF_OK;

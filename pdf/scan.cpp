@@ -1,6 +1,7 @@
 #include <optional>
 
 #include "pdf/cursor.h"
+#include "pdf/find.h"
 #include "pdf/object.h"
 #include "pdf/steps.h"
 #include "pdf/text.h"
@@ -31,6 +32,7 @@ std::optional<Header> headerAt(std::string_view text, size_t obj, size_t from) {
       if (comment == line.npos) break;
       at = from + comment;
     }
+    payForReading(end - at);
     return at < end;
   };
   if (!blankBefore()) return {};
@@ -44,7 +46,7 @@ std::optional<Header> headerAt(std::string_view text, size_t obj, size_t from) {
 // Whether a keyword stands in a dictionary, other than in a string, a comment or a name: then its end is
 // lost.
 bool holdsKeyword(std::string_view dictionary) {
-  if (dictionary.find("obj") == dictionary.npos) return false;
+  if (!holds(dictionary, "obj")) return false;
   for (size_t i = 0; i < dictionary.size(); ++i) {
     const std::string_view rest = dictionary.substr(i);
     size_t length = 0;  // of what isn't looked at
@@ -59,10 +61,10 @@ bool holdsKeyword(std::string_view dictionary) {
 }
 
 // Where the dictionary ends with which the object begins that stands at a place; 0 when it doesn't.
-size_t dictionaryEnd(std::string_view text, size_t begin, uint32_t limit) {
-  const std::string_view object = text.substr(begin, limit ? limit : text.npos), content = contentOf(object);
+size_t dictionaryEnd(std::string_view text, size_t begin) {
+  const std::string_view object = text.substr(begin), content = contentOf(object);
   if (!content.starts_with("<<")) return 0;
-  const PdfDictionary dictionary = extract_dictionary(content.substr(2), 0);
+  const PdfDictionary dictionary = extract_dictionary(content.substr(2));
   return dictionary.complete && !holdsKeyword(dictionary.text)
              ? begin + (object.size() - content.size()) + 2 + dictionary.end
              : 0;
@@ -91,14 +93,11 @@ void addObject(pdf_document_s& document, const Header& header, const std::option
   }
   if (next && next->begin < header.dictionaryEnd) {
     // One object stands in a string of the other, at least for some readers. Both are read.
-    Budget& budget = document.references;
-    const size_t most = next->begin + static_cast<size_t>(std::min<uint64_t>(budget.left(), text.size()));
-    const size_t whole = text.substr(0, most).find("endobj", header.dictionaryEnd);
-    if (whole != text.npos && budget.take(whole - next->begin)) bodyEnd = whole;
+    const size_t whole = find_text(text, "endobj", header.dictionaryEnd);
+    if (whole != text.npos) bodyEnd = whole;
   }
   const std::string_view body = text.substr(header.end, bodyEnd - header.end);
-  if (!body.empty() && document_has_room(document, body))
-    document_object_add(document, parse_object(document, body, header.id, flags));
+  if (!body.empty()) document_object_add(document, parse_object(document, body, header.id, flags));
 }
 
 }  // namespace
@@ -122,7 +121,7 @@ void scan_objects(pdf_document_s& document) {
     if (!next) continue;
     if (header) addObject(document, *header, end, next);
     header = next;
-    header->dictionaryEnd = dictionaryEnd(text, header->end, document.config->dictMaxSize);
+    header->dictionaryEnd = dictionaryEnd(text, header->end);
     end.reset();
   }
   if (header) addObject(document, *header, end, {});

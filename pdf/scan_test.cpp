@@ -39,22 +39,14 @@ TEST(PdfObjects, AreCutAtTheirKeywords) {
   }
 }
 
-TEST(PdfObjects, StopAtTheLimit) {
-  const std::string packed = streamObject(1, "/Type/ObjStm/N 2/First 8", "4 0 5 2 7 8 ");
-  pdf_document_s document = documentOf(packed + "2 0 obj 5 endobj 3 0 obj 6 endobj",
-                                       [](pdf_config_s& c) { c.objectCountLimit = 3; });
-  scan_objects(document);
-  EXPECT_EQ(document.objects.size(), 3u);
-  EXPECT_TRUE(document.flags.has(PdfFlag::objectCountLimitReached));
-  parse_object_streams(document);
-  EXPECT_EQ(document.objects.size(), 3u);
-
-  // Behind it there is room for what may lead to links.
-  const std::string links = "5 0 obj<</URI 6 0 R>>endobj 6 0 obj(a)endobj 7 0 obj<</#55RI(b)>>endobj ";
-  const auto padded = analysed("4 0 obj 5 endobj " + links + "8 0 obj<</A(c)>>endobj",
-                               [](pdf_config_s& c) { c.objectCountLimit = 1; });
-  EXPECT_EQ(padded->objects.size(), 4u);
-  EXPECT_EQ(padded->uris.size(), 2u);
+TEST(PdfObjects, AreReadBehindTheirLimit) {
+  const std::string junk = copies("4 0 obj 5 endobj ", 5);
+  const auto padded =
+      analysed(junk + object(5, "<</URI 6 0 R/JS 7 0 R>>") + object(6, "(a)") + object(7, "(b)"),
+               [](pdf_config_s& c) { c.objectCountLimit = 3; });
+  EXPECT_TRUE(padded->flags.has(PdfFlag::objectCountLimitReached));
+  EXPECT_EQ(padded->uris.size(), 1u);
+  EXPECT_EQ(padded->javascript.size(), 1u);
 }
 
 TEST(PdfObjects, AreUnpackedFromStreams) {

@@ -73,7 +73,7 @@ ScriptTag find_script_begin(std::string_view text) {
     const size_t length = rest.find('>');
     if (length == npos) break;
     const size_t end = text.size() - rest.size() + length;
-    if (length <= 2 * PdfCursor::most && speaksJavascript(rest.substr(0, length))) return {at, end + 1};
+    if (speaksJavascript(rest.substr(0, length))) return {at, end + 1};
     at = end;  // a tag within it has but a part of its attributes
   }
   return none;

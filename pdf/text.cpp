@@ -1,6 +1,6 @@
 #include "pdf/text.h"
 
-#include <cstring>
+#include <algorithm>
 
 #include "core/ascii.h"
 #include "pdf/cursor.h"
@@ -121,6 +121,19 @@ PdfString decode_literal_string(std::string_view text, bool joinLines, bool octa
   return result;
 }
 
+std::string string_of(std::string_view value) {
+  std::string literal;
+  if (value.starts_with('<') && !value.starts_with("<<")) value = literal = decode_hex_encoded_string(value);
+  if (!value.starts_with('(')) return {};
+  value.remove_prefix(1);
+  if (value.ends_with(')')) value.remove_suffix(1);
+  return decode_literal_string(value, true, true).text;
+}
+
+bool is_plain(std::string_view text) {
+  return text.size() >= 8 && std::ranges::all_of(text, [](char c) { return isPrint(c) || isPdfSpace(c); });
+}
+
 std::string_view hex_string(std::string_view text, bool onlyPrintable) {
   if (!text.starts_with('<')) return {};
   size_t digits = 0;
@@ -179,7 +192,7 @@ void process_hex_encoded_string(pdf_document_s& document, pdf_object_s& object, 
   document.flags.set(PdfFlag::hexEncodedString);
   object.flags.set(PdfObjectFlag::hexEncodedString);
   out.append(dictionary, copied);
-  object.dictionary = document.keep(std::move(out)).value_or(dictionary);
+  object.dictionary = document.keep(std::move(out));
   object.hexStringsReplaced += replaced;
   document.hexStringsReplaced += replaced;
 }
@@ -204,8 +217,8 @@ std::optional<std::string> remove_comments(std::string_view text) {
 }
 
 size_t find_end_string(std::string_view text) {
-  size_t open = 1;
-  for (size_t i = 0; i < text.size(); ++i) {
+  size_t open = 1, i = 0;
+  for (; i < text.size(); ++i) {
     switch (text[i]) {
       case '\\':
         ++i;
@@ -214,8 +227,10 @@ size_t find_end_string(std::string_view text) {
         ++open;
         break;
       case ')':
-        if (!--open) return i;
+        --open;
     }
+    if (!open) break;
   }
-  return text.npos;
+  payForReading(std::min(i, text.size()));
+  return open ? text.npos : i;
 }

@@ -31,6 +31,11 @@ struct PdfString {
 };
 PdfString decode_literal_string(std::string_view text, bool joinLines, bool octal);
 
+// What a string, literal or hexadecimal, stands for; empty for other values.
+std::string string_of(std::string_view value);
+// Whether a text can be read as it is. Encryption leaves none: where there is one, it isn't encrypted.
+bool is_plain(std::string_view text);
+
 // The hexadecimal string, at least two digits long, that a text begins with, "<" and ">" included; null when
 // there is none. `onlyPrintable`: all its bytes have to be below 128.
 std::string_view hex_string(std::string_view text, bool onlyPrintable);

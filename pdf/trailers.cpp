@@ -4,38 +4,8 @@
 #include "pdf/patterns.h"
 #include "pdf/steps.h"
 
-namespace {
-
-// Finds the dictionaries of trailers. Each "trailer<<" may be one that doesn't end, so a file of nothing else
-// would be read again and again.
-class TrailerDictionaries {
- public:
-  TrailerDictionaries(std::string_view text, uint32_t limit)
-      : text_(text), limit_(limit ? limit : text.size()) {}
-
-  PdfDictionary at(size_t begin) {
-    if (nextEnd_ < begin) nextEnd_ = std::min(text_.find(">>", begin), text_.size());
-    const std::string_view text = text_.substr(begin, limit_);
-    if (nextEnd_ - begin >= text.size() || inVain_ > most) return {text, text.size(), false};
-    const PdfDictionary dictionary = extract_dictionary(text, 0);
-    if (!dictionary.complete) inVain_ += text.size();
-    return dictionary;
-  }
-
- private:
-  static constexpr size_t most = 32 << 20;  // bytes read in vain; behind them no dictionary is found any more
-
-  std::string_view text_;
-  size_t limit_;
-  size_t nextEnd_ = 0;  // of the next ">>"
-  size_t inVain_ = 0;
-};
-
-}  // namespace
-
 void parse_trailers(pdf_document_s& document) {
   const std::string_view source = document.source;
-  TrailerDictionaries dictionaries(source, document.config->dictMaxSize);
   constexpr std::string_view keyword = "trailer";
 
   for (size_t at = source.find(keyword); at != source.npos; at = source.find(keyword, at)) {
@@ -45,7 +15,7 @@ void parse_trailers(pdf_document_s& document) {
     at += start.offset();
 
     pdf_trailer_s trailer;
-    const PdfDictionary dictionary = dictionaries.at(at);
+    const PdfDictionary dictionary = extract_dictionary(source.substr(at));
     if (dictionary.complete) {
       at += dictionary.end;
       const PdfPlainDictionary plain = plain_dictionary(document, dictionary.text);

@@ -5,54 +5,75 @@
 #include <cstdlib>
 
 #include "pdf/cursor.h"
+#include "pdf/find.h"
+#include "pdf/object.h"
 #include "pdf/values.h"
+#include "toolkit/filetype.h"
 #include "toolkit/inflate.h"
 
 namespace {
 
-// The text behind a reference, or the text itself.
-std::string_view resolve(pdf_document_s& document, std::string_view text) {
-  const auto reference = object_parse_reference(text);
-  if (!reference) return text;
-  const pdf_object_s* object = document_get_object(document, reference->id, PdfWanted::anything);
-  return object && document.references.take(object->body.size()) ? contentOf(object->body)
-                                                                 : std::string_view();
+// The values of an array, or the only one.
+std::vector<std::string_view> valuesOf(pdf_document_s& document, std::string_view value) {
+  value = follow_references(document, value);
+  if (!value.starts_with('[')) return {value};
+  value.remove_prefix(1);
+  std::vector<std::string_view> values;
+  for (auto next = take_value(value); !next.empty() && next != "]"; next = take_value(value))
+    values.push_back(follow_references(document, next));
+  return values;
 }
 
-// What stands behind a key: of several the last one counts.
-std::string_view behindKey(std::string_view dictionary, std::string_view key) {
-  std::string_view value;
-  for (size_t at = 0; (at = dictionary.find(key, at + 1)) != dictionary.npos;) {
-    PdfCursor cursor(dictionary.substr(at - 1));
-    if (cursor.name() == key) value = cursor.rest();
+// A filter with its parameters.
+struct Step {
+  const pdf_filter_s* filter;
+  PdfPredictor predictor;
+  bool early;
+};
+
+// How the object's stream is unpacked. Unknown filters are left out.
+std::vector<Step> stepsOf(pdf_document_s& document, const pdf_object_s& object) {
+  const auto values = [&](std::string_view key, std::string_view abbreviation) {
+    const std::string_view value = value_of(object.dictionary, key);
+    return valuesOf(document, value.empty() ? value_of(object.dictionary, abbreviation) : value);
+  };
+  const auto filters = values("Filter", "F"), parameters = values("DecodeParms", "DP");
+  std::vector<Step> steps;
+  for (size_t i = 0; i < filters.size(); ++i) {
+    const pdf_filter_s* filter = pdf_filter(PdfCursor(filters[i]).name());
+    if (!filter) continue;
+    const std::string_view own = i < parameters.size() ? parameters[i] : std::string_view();
+    const std::string_view dictionary =
+        own.starts_with("<<") ? extract_dictionary(own.substr(2)).text : std::string_view();
+    const auto parameter = [&](std::string_view key, uint32_t usual) {
+      const std::string_view digits =
+          PdfCursor(follow_references(document, value_of(dictionary, key))).digits();
+      return digits.empty() ? usual : numberOf(digits);
+    };
+    if (filter->id == PdfFilterId::crypt) continue;  // it may leave the data as it is
+    steps.push_back({filter,
+                     {parameter("Predictor", 1), parameter("Colors", 1), parameter("BitsPerComponent", 8),
+                      parameter("Columns", 1)},
+                     parameter("EarlyChange", 1) != 0});
   }
-  return value;
+  return steps;
 }
 
-// Empty when one is unknown.
-PdfFilters filtersNamed(pdf_document_s& document, std::string_view dictionary) {
-  std::string_view value = afterSpace(resolve(document, behindKey(dictionary, "Filter")));
-  const bool several = value.starts_with('[');
-  if (several) value.remove_prefix(1);
-  PdfFilters filters;
-  do {
-    const auto reference = object_parse_reference(value);
-    PdfCursor cursor(resolve(document, value));
-    const std::string_view name = cursor.name();
-    if (name.empty()) break;
-    filters.push_back(pdf_filter(name));
-    if (!filters.back()) return {};
-    value.remove_prefix(reference ? reference->end : cursor.offset());
-  } while (several);
-  return filters;
-}
-
-// The dictionary that has the parameters of the filters, of which at most one needs any.
-std::string_view parametersOf(pdf_document_s& document, std::string_view dictionary) {
-  PdfCursor cursor(resolve(document, behindKey(dictionary, "DecodeParms")));
-  do cursor.spaces();
-  while (cursor.pass("[") || cursor.pass("null"));
-  return resolve(document, cursor.rest());
+// The stream's data from behind the line of its keyword up to where its length puts the end, or to the first
+// keyword behind that.
+std::string_view wholeStream(pdf_document_s& document, const pdf_object_s& object) {
+  std::string_view data = object.stream->behind;
+  const size_t blanks = data.find_first_not_of(" \t");
+  if (blanks != data.npos && (data[blanks] == '\r' || data[blanks] == '\n'))
+    data.remove_prefix(blanks + (data.substr(blanks).starts_with("\r\n") ? 2 : 1));
+  const std::string_view digits =
+      PdfCursor(follow_references(document, value_of(object.dictionary, "Length"))).digits();
+  const size_t length = digits.empty() ? 0 : numberOf(digits);
+  if (length > data.size()) return data;
+  constexpr std::string_view keyword = "endstream";
+  const std::string_view end = data.substr(length);
+  if (afterSpace(end).starts_with(keyword)) return data.substr(0, length);
+  return data.substr(0, find_text(data, keyword, length));
 }
 
 // The neighbour that is nearest to what the three of them promise.
@@ -64,48 +85,70 @@ uint8_t paeth(int left, int above, int corner) {
                                                                       : corner);
 }
 
-std::string decodeLeniently(const pdf_filter_s& filter, std::string_view data, const pdf_config_s& config,
-                            bool early, Budget& budget) {
+// At least the first `most` bytes.
+std::string decode(const Step& step, std::string_view data, const pdf_config_s& config, size_t most) {
   std::string out;
-  if (filter.id == PdfFilterId::lzw) return decode_lzw(data, early, budget);
-  if (filter.id == PdfFilterId::flate) {
+  if (step.filter->id == PdfFilterId::flate) {
+    Budget budget(most);
     inflateZlib(data, {.ratio = -1, .whole = false}, budget, out);
-    return out;
+    return undo_predictor(std::move(out), step.predictor);
   }
-  // Whatever stands behind its end mark.
-  std::string ascii85;
-  if (filter.id == PdfFilterId::ascii85) data = ascii85 = std::string(data.substr(0, data.find('~'))) + "~>";
-  filter_decode(filter, data, config, budget, out);
+  data = data.substr(0, most < data.size() / 5 ? 5 * most : data.npos);
+  if (step.filter->id == PdfFilterId::lzw)
+    return undo_predictor(decode_lzw(data, step.early), step.predictor);
+  std::string marked;  // whatever stands behind its end mark
+  if (step.filter->id == PdfFilterId::ascii85)
+    data = marked = std::string(data.substr(0, data.find('~'))) + "~>";
+  filter_decode(*step.filter, data, config, out);
   return out;
+}
+
+std::string unpack(const std::vector<Step>& steps, std::string_view packed, const pdf_config_s& config,
+                   size_t most = SIZE_MAX) {
+  std::string data;
+  for (const Step& step : steps) data = decode(step, &step == &steps.front() ? packed : data, config, most);
+  return data;
+}
+
+// Whether the decoders that tell of failures had none, and all of the data.
+bool isRead(const pdf_stream_s& stream, const std::vector<Step>& steps, std::string_view whole) {
+  constexpr size_t keyword = 9;  // only where the data holds it more is lost than a line end
+  const auto isSame = [](const pdf_filter_s* filter, const Step& step) { return filter == step.filter; };
+  return whole.size() < stream.rawSize + keyword && !stream.flags.has(PdfStreamFlag::malformed) &&
+         stream.flags.has(PdfStreamFlag::decoded) == stream.flags.has(PdfStreamFlag::encoded) &&
+         std::ranges::equal(stream.filters, steps, isSame);
 }
 
 }  // namespace
 
-std::string_view unpack_stream(pdf_document_s& document, const pdf_object_s& object,
-                               std::string_view packed) {
-  const std::string_view parameters = parametersOf(document, object.dictionary);
-  const auto parameter = [&](std::string_view key, uint32_t usual) {
-    PdfCursor cursor(resolve(document, behindKey(parameters, key)));
-    cursor.spaces();
-    const std::string_view digits = cursor.digits();
-    return digits.empty() ? usual : numberOf(digits);
-  };
-  const PdfPredictor predictor{parameter("Predictor", 1), parameter("Colors", 1),
-                               parameter("BitsPerComponent", 8), parameter("Columns", 1)};
-  const bool early = parameter("EarlyChange", 1);
-
-  std::string unpacked(packed);
-  for (const pdf_filter_s* filter : filtersNamed(document, object.dictionary)) {
-    if (filter->id == PdfFilterId::crypt) continue;                // it may leave the data as it is
-    Budget quarter(document.budget.left() / 4, &document.budget);  // as much again is for keeping it
-    unpacked = decodeLeniently(*filter, unpacked, *document.config, early, quarter);
-    if (filter->id == PdfFilterId::flate || filter->id == PdfFilterId::lzw)
-      unpacked = undo_predictor(std::move(unpacked), predictor);
-  }
-  return document.keep(std::move(unpacked)).value_or(std::string_view());
+std::string_view read_stream(pdf_document_s& document, pdf_object_s& object) {
+  if (!object.stream) return {};
+  pdf_stream_s& stream = *object.stream;
+  if (stream.asRead) return stream.data();
+  stream.asRead.emplace();  // once is enough, however it ends
+  const std::vector<Step> steps = stepsOf(document, object);
+  const std::string_view whole = wholeStream(document, object);
+  if (!isRead(stream, steps, whole))
+    stream.asRead = steps.empty() ? whole : document.keep(unpack(steps, whole, *document.config));
+  return stream.data();
 }
 
-std::string decode_lzw(std::string_view data, bool early, Budget& budget) {
+void read_streams(pdf_document_s& document) {
+  constexpr size_t start = 1024;
+  for (pdf_object_s& object : document.objects) {
+    if (!object.stream) continue;
+    if (object.subtype == PdfSubtype::image) {
+      const std::vector<Step> steps = stepsOf(document, object);
+      const bool isPicture =
+          std::ranges::any_of(steps, [](const Step& s) { return s.filter->imageSpecific; });
+      if (isPicture || !isDocument(unpack(steps, wholeStream(document, object), *document.config, start)))
+        continue;
+    }
+    read_stream(document, object);
+  }
+}
+
+std::string decode_lzw(std::string_view data, bool early) {
   constexpr uint32_t clear = 256, end = 257, first = 258, most = 4096;
   struct Text {
     size_t begin, length;  // in what was decoded
@@ -133,7 +176,7 @@ std::string decode_lzw(std::string_view data, bool early, Budget& budget) {
     if (last.length && next < most) texts[next++] = {last.begin, last.length + 1};
     if (code >= next) break;
     const Text text = code < clear ? Text{0, 1} : texts[code];
-    if (!budget.take(text.length)) break;
+    Purse::pay(text.length);
     last = {out.size(), text.length};
     if (code < clear) {
       out += static_cast<char>(code);
@@ -155,6 +198,7 @@ std::string undo_predictor(std::string data, const PdfPredictor& predictor) {
   };
   const size_t pixel = size(bits / 8), width = size((bits * predictor.columns + 7) / 8);
 
+  Purse::pay(data.size());
   std::string out, last(width, '\0');
   out.reserve(data.size());
   for (std::string_view rest = data; !rest.empty();) {

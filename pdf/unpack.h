@@ -1,4 +1,4 @@
-// Unpacks streams as readers do, which mind less than the decoders whose failures are told of a document.
+// Reads streams as readers do, which mind less than the decoders whose failures are told of a document.
 #pragma once
 
 #include <string>
@@ -6,12 +6,14 @@
 
 #include "pdf/document.h"
 
-// What a reader finds in `packed`, the data of the object's stream, though its filters have parameters, stand
-// in other objects or are LZW, and though it is damaged or grows a lot. The document keeps it.
-std::string_view unpack_stream(pdf_document_s& document, const pdf_object_s& object, std::string_view packed);
+// What a reader finds in the object's stream, though keywords stand within it, its filters have parameters,
+// stand in other objects or are LZW, and though it is damaged or grows a lot. Empty when it can't be read.
+std::string_view read_stream(pdf_document_s& document, pdf_object_s& object);
+// Reads those of all objects, but of images only those that are documents.
+void read_streams(pdf_document_s& document);
 
 // The data of an LZW stream up to its end or to damage. `early`: codes grow one entry before they have to.
-std::string decode_lzw(std::string_view data, bool early, Budget& budget);
+std::string decode_lzw(std::string_view data, bool early);
 
 // How rows of samples were made to look alike before they were packed.
 struct PdfPredictor {

@@ -28,16 +28,14 @@ TEST(PdfUnpack, LzwRepeatsWhatItHasWritten) {
   const std::string packed = "\x80\x0B\x60\x50\x22\x0C\x0C\x85\x01";  // the example of the format
   const struct {
     std::string data;
-    uint64_t budget;
     const char* text;
   } cases[] = {
-      {packed, 99, "-----A---B"}, {packed.substr(0, 4), 99, "---"}, {packed, 4, "---"},
-      {lzw("ab"), 99, "ab"},      {"\x80\x7F\xC0", 99, ""},  // a code that there isn't yet
+      {packed, "-----A---B"},
+      {packed.substr(0, 4), "---"},
+      {lzw("ab"), "ab"},
+      {"\x80\x7F\xC0", ""},  // a code that there isn't yet
   };
-  for (const auto& c : cases) {
-    Budget budget(c.budget);
-    EXPECT_EQ(decode_lzw(c.data, true, budget), c.text);
-  }
+  for (const auto& c : cases) EXPECT_EQ(decode_lzw(c.data, true), c.text);
 }
 
 TEST(PdfUnpack, PredictorsAreUndone) {
@@ -58,6 +56,25 @@ TEST(PdfUnpack, PredictorsAreUndone) {
   for (const auto& c : cases) EXPECT_EQ(undo_predictor(c.data, c.predictor), c.text);
 }
 
+// Where the data ends: by the length, by keywords behind it, and without regard to keywords in it.
+TEST(PdfUnpack, StreamsAreReadToTheirEnd) {
+  const std::string data = "PK endstream endobj 7 0 obj 5 endobj more";
+  const struct {
+    std::string text, data;
+  } cases[] = {
+      {"<</Length 41>>stream\n" + data + "\nendstream", data},
+      {"<</Length 30>>stream\n" + data + "\nendstream", data + "\n"},
+      {"<</Length 2 0 R>>stream \r\n" + data + "\nendstream", data},
+      {"<</Length 999>>stream\nPK endstream more", "PK endstream more endobj\n2 0 obj 41 endobj\n"},
+      {"<</Length 2>>%stream\nstream\nPK\nendstream", "PK"},
+      {"<</Length 16>>stream\nendstream:app.x\nendstream", "endstream:app.x\n"},
+  };
+  for (const auto& c : cases) {
+    const auto document = analysed(object(1, c.text) + object(2, "41"));
+    EXPECT_EQ(document->objects[0].data(), c.data) << c.text;
+  }
+}
+
 TEST(PdfUnpack, LinksAreFoundHoweverTheirStreamIsPacked) {
   const std::string text = "9 0 <</URI(http://a)>>";
   const std::string cut = "9 0 <</A(endstream endobj)/URI(http://a)>>";
@@ -72,6 +89,9 @@ TEST(PdfUnpack, LinksAreFoundHoweverTheirStreamIsPacked) {
       {type + "/Filter 3 0 R", packed},
       {type + "/Filter[4 0 R]", packed},
       {type + "/Filter/DCTDecode/Filter/FlateDecode", packed},
+      {type + "/F/Fl/DP<</Predictor 12/Columns 22>>", deflated('\0' + text)},
+      {type + "/Filter/FlateDecode/A<</Filter/AHx>>/T(/Filter/AHx)", packed},
+      {type + "/Filter 5 0 R", packed},
       {type + "/Filter/A85", "3?U!u4?P8s;Fr9MFEDI_0/$`_5!A~>\n"},
       {type + "/Filter/FlateDecode", packed.substr(0, packed.size() - 1) + "x"},   // its checksum
       {type + "/Filter/FlateDecode", deflated(text + std::string(1 << 20, ' '))},  // a bomb
@@ -79,8 +99,9 @@ TEST(PdfUnpack, LinksAreFoundHoweverTheirStreamIsPacked) {
       {"/Type/Font/N 1/First 4/Filter/FlateDecode", packed},
   };
   for (const auto& c : cases) {
-    const auto document = analysed(object(2, "<</Predictor 12/Columns 22>>") + object(3, "[/FlateDecode]") +
-                                   object(4, "/FlateDecode") + streamObject(1, c.dictionary, c.data));
+    const auto document =
+        analysed(object(2, "<</Predictor 12/Columns 22>>") + object(3, "[/FlateDecode]") +
+                 object(4, "/FlateDecode") + object(5, "4 0 R") + streamObject(1, c.dictionary, c.data));
     EXPECT_THAT(document->uris, ElementsAre("http://a")) << c.dictionary;
   }
 }

@@ -2,11 +2,12 @@
 
 #include "pdf/object.h"
 #include "pdf/text.h"
+#include "pdf/unpack.h"
 #include "toolkit/escapes.h"
 
 namespace {
 
-constexpr size_t kObject = 64;  // bytes that a look at an object counts
+constexpr uint64_t kLook = 16;  // what a look at an object costs
 
 std::optional<uint32_t> numberAt(std::string_view text) {
   PdfCursor cursor(text);
@@ -32,9 +33,8 @@ std::optional<String> stringAt(pdf_document_s* document, std::string_view text) 
   }
   const std::string_view digits = document ? hex_string(string, false) : std::string_view();
   if (digits.empty()) return {};
-  const auto literal = document->keep(decode_hex_encoded_string(digits));
-  if (!literal) return {};
-  return String{literal->substr(1, literal->size() - 2), begin + digits.size()};
+  const std::string_view literal = document->keep(decode_hex_encoded_string(digits));
+  return String{literal.substr(1, literal.size() - 2), begin + digits.size()};
 }
 
 // Passes a key with the white space behind it.
@@ -71,7 +71,8 @@ class Places {
       const auto reference = document_ ? object_parse_reference(text_) : std::nullopt;
       if (!reference || !reference->id.number) return text_;
       const pdf_object_s* referred = follow(*document_, object_, reference->id, PdfWanted::neither);
-      if (!referred || !document_->references.take(referred->body.size())) continue;
+      if (!referred) continue;
+      payForReading(referred->body.size());
       const std::string_view content = contentOf(referred->body);
       if (!content.empty()) return content;
     }
@@ -99,17 +100,64 @@ std::vector<pdf_object_s*> objectsWith(pdf_document_s& document, Test test) {
 std::optional<PdfToken> find_token(PdfPattern pattern, std::string_view text) {
   const PdfKey key = pdf_key(pattern);
   const char letter = pattern == PdfPattern::openOrCloseDictBegin ? '\0' : key.name[1];
-  for (size_t i = 0; i < text.size(); ++i) {
+  std::optional<PdfToken> found;
+  size_t i = 0;
+  for (; i < text.size() && !found; ++i) {
     if (text[i] == '(') {
-      const size_t length = findUnescaped(text.substr(i), ')');
-      if (length == text.npos) break;
-      i += length;
+      i += std::min(findUnescaped(text.substr(i), ')'), text.size() - i);
     } else if (text[i] == '/' && i + 1 < text.size() && (!letter || text[i + 1] == letter)) {
       PdfCursor cursor(text.substr(i));
-      if (passKey(cursor, pattern, key)) return PdfToken{i, i + cursor.offset()};
+      if (passKey(cursor, pattern, key)) found = PdfToken{i, i + cursor.offset()};
     }
   }
-  return {};
+  payForReading(i);
+  return found;
+}
+
+std::string_view take_value(std::string_view& text) {
+  text = contentOf(text);
+  if (text.empty()) return {};
+  const auto stringEnd = [&](size_t open) {
+    const size_t length = find_end_string(text.substr(open + 1));
+    return length == text.npos ? text.size() : open + length + 2;
+  };
+  size_t end = 0;
+  if (text.starts_with("<<")) {
+    end = 2 + extract_dictionary(text.substr(2)).end;
+  } else if (text[0] == '<') {
+    end = std::min(text.find('>'), text.size() - 1) + 1;
+  } else if (text[0] == '(') {
+    end = stringEnd(0);
+  } else if (text[0] == '[') {
+    size_t depth = 0;
+    do {
+      depth += text[end] == '[';
+      depth -= text[end] == ']';
+      end = text[end] == '(' ? stringEnd(end) : end + 1;
+    } while (depth && end < text.size());
+  } else if (const auto reference = object_parse_reference(text)) {
+    end = reference->end;
+  } else {
+    end = 1;  // also of what begins nothing, such as "]"
+    if (text[0] == '/' || !PdfCursor::endsName(text[0]))
+      while (end < text.size() && !PdfCursor::endsName(text[end])) ++end;
+  }
+  payForReading(end);
+  const std::string_view value = text.substr(0, end);
+  text.remove_prefix(end);
+  return value;
+}
+
+std::string_view value_of(std::string_view dictionary, std::string_view key) {
+  std::string_view found;
+  payForReading(dictionary.size());
+  while (!dictionary.empty()) {
+    const std::string_view name = take_value(dictionary);
+    if (!name.starts_with('/')) continue;
+    const std::string_view value = take_value(dictionary);
+    if (name.substr(1) == key) found = value;
+  }
+  return found;
 }
 
 std::optional<PdfReference> object_parse_reference(std::string_view text) {
@@ -117,6 +165,19 @@ std::optional<PdfReference> object_parse_reference(std::string_view text) {
   std::string_view first, second;
   if (!cursor.twoNumbers(first, second) || cursor.spaces().empty() || !cursor.pass("R")) return {};
   return PdfReference{{numberOf(first), numberOf(second)}, cursor.offset()};
+}
+
+std::string_view follow_references(pdf_document_s& document, std::string_view text) {
+  constexpr int most = 10;
+  for (int i = 0; i < most; ++i) {
+    const auto reference = object_parse_reference(text);
+    if (!reference) return text;
+    const pdf_object_s* object = document_get_last_object(document, reference->id);
+    if (!object) break;
+    payForReading(object->body.size());
+    text = plain_dictionary(document, contentOf(object->body)).text;
+  }
+  return {};
 }
 
 std::optional<uint32_t> document_extract_int_value(pdf_document_s* document, const pdf_object_s* object,
@@ -157,13 +218,12 @@ std::optional<std::string_view> document_extract_dict_value(pdf_document_s* docu
     if (reference && reference->id.number) {
       const pdf_object_s* referred = follow(*document, object, reference->id, PdfWanted::dictionary);
       if (!referred) continue;
-      const std::string_view dictionary = referred->dictionary;
-      return document->references.take(dictionary.size()) ? std::optional(dictionary) : std::nullopt;
+      payForReading(referred->dictionary.size());
+      return referred->dictionary;
     }
     const std::string_view value = afterSpace(text);
     if (value.starts_with("<<")) {
-      const uint32_t limit = document ? document->config->dictMaxSize : 0;
-      const std::string_view dictionary = extract_dictionary(value.substr(2), limit).text;
+      const std::string_view dictionary = extract_dictionary(value.substr(2)).text;
       return dictionary.empty() ? std::nullopt : std::optional(dictionary);
     }
     if (last == text.npos) last = text.size() - std::min(text.rfind("<<"), text.size());
@@ -229,7 +289,7 @@ std::optional<PdfStrings> document_extract_all_string_values(pdf_document_s& doc
                                    ? nullptr
                                    : document_get_object(document, reference->id, PdfWanted::neither);
       for (; referred; referred = referred->nextOfSameId) {
-        if (!document.references.take(kObject + referred->body.size())) break;
+        Purse::pay(kLook + referred->body.size() / 4);
         if (!referred->plain()) continue;
         if (const auto string = stringAt(&document, contentOf(referred->body)))
           found.strings.push_back({string->text, referred});
@@ -246,8 +306,9 @@ std::optional<PdfStrings> document_extract_all_string_values(pdf_document_s& doc
 
 pdf_object_s* document_get_object_and_stream(pdf_document_s& document, pdf_object_id_s id) {
   pdf_object_s* object = document_get_object(document, id, PdfWanted::stream);
-  while (object && object->data().empty()) {
-    object = document.references.take(kObject) ? object->nextOfSameId : nullptr;
+  while (object && read_stream(document, *object).empty()) {
+    Purse::pay(kLook);
+    object = object->nextOfSameId;
   }
   if (!object && !document_get_object(document, id, PdfWanted::anything)) {
     document.flags.set(PdfFlag::objectLookupNotFound);

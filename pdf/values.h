@@ -17,12 +17,23 @@ struct PdfToken {
 };
 std::optional<PdfToken> find_token(PdfPattern pattern, std::string_view text);
 
+// Cuts the value off with which the text begins: a string, an array, a dictionary, a name, a reference or a
+// word. Empty at the end of the text.
+std::string_view take_value(std::string_view& text);
+// The value of a key, without white space and comments in front. Only the dictionary's own keys count, not
+// those of others inside it, and of several the last. Empty when there is none.
+std::string_view value_of(std::string_view dictionary, std::string_view key);
+
 // The reference ("12 0 R") with which the text begins, after white space.
 struct PdfReference {
   pdf_object_id_s id;
   size_t end;  // offset behind it
 };
 std::optional<PdfReference> object_parse_reference(std::string_view text);
+
+// What the reference with which a text begins leads to, or the text itself when there is none. Readers follow
+// several in a row, but no circle.
+std::string_view follow_references(pdf_document_s& document, std::string_view text);
 
 // The readers pass occurrences of the key whose value has none of the forms they take, and answer nothing
 // when no occurrence is left. Values are views that live as long as the document.
@@ -44,7 +55,7 @@ std::optional<std::string_view> document_extract_dict_value(pdf_document_s* docu
 std::optional<std::string_view> document_extract_string_value(pdf_document_s* document,
                                                               const pdf_object_s* object,
                                                               std::string_view text, PdfPattern key);
-// An array with its brackets, at most some 1000 characters long.
+// An array with its brackets.
 std::optional<std::string_view> document_extract_array_value(std::string_view text, PdfPattern key);
 // What `value` reads behind the key, if anything.
 std::optional<std::string_view> document_extract_name_value(pdf_document_s* document,

@@ -57,8 +57,8 @@ TEST_F(PdfValues, StringsAndNames) {
                                   [](PdfCursor value) { return value.name(); }),
       "1.7");
   EXPECT_EQ(document_extract_array_value("/Kids 5/Kids [1 0 R ]x", PdfPattern::tokenKids), "[1 0 R ]");
-  EXPECT_EQ(document_extract_array_value("/Kids[" + std::string(1001, '1') + "]", PdfPattern::tokenKids),
-            std::nullopt);
+  const std::string many = "[" + copies("1 0 R ", 1000) + "]";
+  EXPECT_EQ(document_extract_array_value("/Kids" + many, PdfPattern::tokenKids)->size(), many.size());
 }
 
 TEST_F(PdfValues, Dictionaries) {

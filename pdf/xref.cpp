@@ -10,6 +10,8 @@ namespace {
 
 using Entry = pdf_xref_object_s;
 
+constexpr uint64_t kEntry = 32, kTable = 128;  // bytes that one costs
+
 uint32_t& countOf(pdf_xref_s& xref, Entry::Type type) {
   if (type == Entry::free) return xref.freeEntries;
   return type == Entry::inUse ? xref.inUseEntries : xref.compressedEntries;
@@ -66,6 +68,7 @@ pdf_xref_s readTable(PdfCursor& cursor) {
     for (; i < count && readEntry(cursor, entry); ++i) {
       entry.id.number = begin + i;
       ++countOf(xref, entry.type);
+      Purse::pay(kEntry);
       xref.entries.push_back(entry);
       if (!entry.id.number && (entry.type == Entry::inUse || entry.id.generation != 65535)) {
         xref.flags.set(PdfXrefFlag::invalidZeroValue);
@@ -109,8 +112,8 @@ class Rows {
 
 // `numbers` are those of the document's objects, rising: other entries are only counted. False when the table
 // ends here.
-bool readSection(pdf_document_s& document, const std::vector<uint32_t>& numbers, uint32_t begin,
-                 uint32_t count, Rows& rows, pdf_xref_s& xref) {
+bool readSection(const std::vector<uint32_t>& numbers, uint32_t begin, uint32_t count, Rows& rows,
+                 pdf_xref_s& xref) {
   if (!rows.has(count)) return false;
   auto known = std::lower_bound(numbers.begin(), numbers.end(), begin);
   for (uint32_t i = 0; i < count; ++i, rows.pass()) {
@@ -121,10 +124,7 @@ bool readSection(pdf_document_s& document, const std::vector<uint32_t>& numbers,
     ++countOf(xref, entry.type);
     while (known != numbers.end() && *known < begin + i) ++known;
     if (known == numbers.end() || *known != begin + i) continue;
-    if (!document.budget.take(sizeof entry)) {
-      xref.flags.set(PdfXrefFlag::malformed);
-      return false;
-    }
+    Purse::pay(kEntry);
     entry.id.number = begin + i;
     entry.offset = rows.first();
     if (type == Entry::compressed) {
@@ -152,7 +152,7 @@ void readStream(pdf_document_s& document, const std::vector<uint32_t>& numbers, 
 
   Rows rows(object.data(), *widths);
   for (size_t i = 0; i + 1 < index.size() && !rows.empty(); i += 2) {
-    if (!readSection(document, numbers, index[i], index[i + 1], rows, xref)) break;
+    if (!readSection(numbers, index[i], index[i + 1], rows, xref)) break;
   }
 }
 
@@ -165,6 +165,7 @@ void parse_xref_tables(pdf_document_s& document) {
     const bool startxref = source.substr(0, at).ends_with("start");
     PdfCursor cursor(source.substr(at += keyword.size()));
     if (cursor.spaces().empty() || startxref) continue;
+    Purse::pay(kTable);
     document.xrefs.push_back(readTable(cursor));
     at += cursor.offset();
   }
