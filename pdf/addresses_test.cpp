@@ -82,7 +82,7 @@ TEST(PdfAddresses, RelativeLinksStandBehindTheBase) {
   const auto document =
       analysed(object(1, "<</URI<</Base 2 0 R>>/BaseFont/A>>") + object(2, "%\n(http:/\\/a)") +
                object(3, "<</URI(/x)>>") + object(4, "<</URI(mailto:b)>>"));
-  EXPECT_THAT(document->uris, ElementsAre("/x", "mailto:b"));
+  EXPECT_THAT(document->uris, ElementsAre("http://a", "/x", "mailto:b"));
   EXPECT_THAT(document->furtherUris, ElementsAre("http://a/x"));
 }
 
