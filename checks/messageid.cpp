@@ -26,9 +26,18 @@ bool endsWithRecipient(const TQXMSG& message) {
   return !before.empty() && before.all(bitAlpha | bitDigit);
 }
 
+// The host of who wrote it: lists may put their own address into From and the author's into Reply-To.
+TBLOCK authorsHost(const TQXMSG& message) {
+  const TMAILBOX &from = message.mailboxes.fromMailbox, &replyTo = message.mailboxes.replyToMailbox;
+  TBLOCK list;
+  const bool isFromList = message.readHeaderField("List-Post", list) && !from.address.empty() &&
+                          syntax::find(list, from.address) >= 0;
+  return isFromList && !replyTo.host.empty() ? replyTo.host : from.host;
+}
+
 // An id of Apple Mail is made on the sender's host.
 bool isAppleIdOfRecipient(const TQXMSG& message) {
-  const TBLOCK from = message.mailboxes.fromMailbox.host, to = message.mailboxes.firstRecipient.host;
+  const TBLOCK from = authorsHost(message), to = message.mailboxes.firstRecipient.host;
   const TBLOCK id = message.header.hdrMessageId;
   REGEXDETAILS found;
   return syntax::beginsWith(message.header.hdrMailer, "Apple Mail") && !from.empty() && !to.empty() &&

@@ -24,6 +24,8 @@ void expectCauses(std::initializer_list<Case> cases, const char* dictionary = ""
 
 TEST(MessageId, HasTheWrongHost) {
   constexpr char apple[] = "X-Mailer: Apple Mail (2.1)\r\n";
+  constexpr char viaList[] =
+      "X-Mailer: Apple Mail (2.1)\r\nList-Post: <mailto:talk@a.com>\r\nReply-To: Joe <joe@b.com>\r\n";
   constexpr char relay[] =
       "Received: from 8.8.4.4 (HELO pc.a.com) by b.com with esmtp () id 1AbcDe for joe@b.com; "
       "Mon, 01 Jul 2024 10:00:01 +0000\r\n";
@@ -36,6 +38,8 @@ TEST(MessageId, HasTheWrongHost) {
       {"01234567-89AB-CDEF-0123-456789ABCDEF@b.com", "Fgd AMI (300)", apple},
       {"01234567-89AB-CDEF-0123-456789ABCDEF@a.com", "", apple},
       {"01234567-89AB-CDEF-0123-456789ABCDEF@b.com", "", apple, "joe@b.com"},
+      {"01234567-89AB-CDEF-0123-456789ABCDEF@b.com", "", viaList, "Joe via talk <talk@a.com>"},
+      {"01234567-89AB-CDEF-0123-456789ABCDEF@b.com", "Fgd AMI (300)", viaList, "Joe <other@a.com>"},
       {"000501dacb9d$6f645000$0a01a8c0@Ann", "SMI2 (300)", relay, "Ann Miller <ann@a.com>"},
       {"000501dacb9d$6f645000$0a01a8c0@Ann", "", "", "Ann Miller <ann@a.com>"},
       {"000501dacb9d$6f645000$0a01a8c0@Ann", "", relay, "Joe Miller <ann@a.com>"},
