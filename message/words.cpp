@@ -56,6 +56,17 @@ std::vector<Echo> echoesIn(Words other, Words words) {
   return echoes;
 }
 
+// All words of a text that perhaps nobody sees: useless ones in front hide no others.
+void readUnsureWords(const HSTUFF& dico, BodyFacts& body) {
+  constexpr uint32_t most = 16 * wordLimit;
+  for (TBLOCK rest = body.unsure.block(); !rest.empty() && body.unsureWords.count() < most;) {
+    TBLOCKVECT words;
+    ParseBlockWords(rest, words, nullptr, nullptr, &dico);
+    ParseDashWords(words, 0);
+    for (const TBLOCK word : words) body.unsureWords.append(word);
+  }
+}
+
 // Moves the text and its lines into a copy: amounts of money will be marked in it, and links keep their text.
 void copyText(BodyFacts& body) {
   body.opening = body.content;
@@ -77,9 +88,7 @@ void parseWords(const TQXMSG& message, BodyFacts& body, MailboxFacts& mailboxes)
   ParseLinesWords(writable(body.marked), body.lines, body.words, body.lineWords, &mailboxes.emails,
                   &message.host.smtpTo, message.pool, &message.dico.index());
 
-  TBLOCK unsure = body.unsure.block();
-  ParseBlockWords(unsure, body.unsureWords, nullptr, nullptr, &message.dico.index());
-  ParseDashWords(body.unsureWords, 0);
+  readUnsureWords(message.dico.index(), body);
 }
 
 TBLOCKVECT outerWords(const TBLOCKVECT& words) {
