@@ -8,6 +8,7 @@
 #include "checks/filters.h"
 #include "checks/scoring.h"
 #include "core/scanlimits.h"
+#include "message/readings.h"
 #include "mime/othersource.h"
 
 namespace {
@@ -46,6 +47,12 @@ bool isHeader(TBLOCK message) {
   return text.find("\n\r\n") == text.npos && text.find("\n\n") == text.npos;
 }
 
+// What a host gives with a message.
+struct HostLists {
+  TBLOCK first, second;
+  const char* mailbox;
+};
+
 // Makes a message ready to be judged for another one.
 void prepare(TQXMSG& inner, const TQXMSG& message, bool isOnlyHeader, int32_t level) {
   inner.Init(message.pool, message.dico.shared(), message.config, isOnlyHeader, level);
@@ -56,22 +63,45 @@ void prepare(TQXMSG& inner, const TQXMSG& message, bool isOnlyHeader, int32_t le
   inner.host.profiles = message.host.profiles;
 }
 
+// Makes it ready to be judged in place of one that other mail programs show in another way.
+void prepareAnew(TQXMSG& other, const TQXMSG& message) {
+  prepare(other, message, message.scan.headerOnly, message.scan.embedLevel);
+  other.scan.bailout = message.scan.bailout;
+  other.setParams(message.host.params.c_str());
+}
+
 // Judges the message as other programs read its source. What is spam or a virus there counts.
-void checkOtherSource(const TQXMSG& message, Evidence& evidence, TBLOCK firstList, TBLOCK secondList,
-                      const char* mailbox) {
+void checkOtherSource(const TQXMSG& message, Evidence& evidence, const HostLists& lists) {
   constexpr int32_t most = 3;
   STR text;
   if (message.scan.sourceReadings == most || !WriteOtherSource(message.msg, text)) return;
   const auto other = std::make_unique<TQXMSG>();
-  prepare(*other, message, message.scan.headerOnly, message.scan.embedLevel);
+  prepareAnew(*other, message);
   other->scan.embedded = message.scan.embedded;
-  other->scan.bailout = message.scan.bailout;
   other->scan.sourceReadings = message.scan.sourceReadings + 1;
-  other->setParams(message.host.params.c_str());
   other->loadFromBlock(text.block());
-  checkMessage(*other, firstList, secondList, mailbox);
+  checkMessage(*other, lists.first, lists.second, lists.mailbox);
   const int32_t state = other->evidence.spamState;
   if (state == QX_SPAM || state == QX_VIRUS) evidence.restore(other->evidence);
+}
+
+// Judges the message by the texts that other programs show, or by the letters inside it, until it is spam.
+void checkOtherReadings(const TQXMSG& message, Evidence& evidence, const HostLists& lists, bool ofLetters) {
+  std::unique_ptr<TQXMSG> other;
+  for (const ShownTexts& reading : message.msg.otherReadings) {
+    if (reading.isOfLetters != ofLetters || !saysMore(message, reading)) continue;
+    if (!other) other = std::make_unique<TQXMSG>();
+    prepareAnew(*other, message);
+    other->scan.user.switches &= ~QX_CHECK_VIRUS;
+    other->scan.isReading = true;
+    other->loadFromBlock(message.input.source);
+    other->parseHeader();
+    other->msg.takeTexts(reading);
+    checkMessage(*other, lists.first, lists.second, lists.mailbox);
+    if (other->evidence.spamState != QX_SPAM) continue;
+    evidence.restore(other->evidence);
+    return;
+  }
 }
 
 // Judges the messages inside this one, until one is spam or a virus: its verdict is taken over.
@@ -112,8 +142,7 @@ void checkEmbedded(const TQXMSG& message, Evidence& evidence) {
   }
 }
 
-void checkParsed(const TQXMSG& message, Evidence& evidence, TBLOCK firstList, TBLOCK secondList,
-                 const char* mailbox) {
+void checkParsed(const TQXMSG& message, Evidence& evidence, const HostLists& lists) {
   const auto ended = [&] { return message.scan.endsAt(evidence.score); };
   checkClientLists(message, evidence);
   if (settle(message, evidence) || ended()) return;
@@ -121,7 +150,7 @@ void checkParsed(const TQXMSG& message, Evidence& evidence, TBLOCK firstList, TB
   if (!message.header.isMail && !message.scan.embedLevel) evidence.add(200, "This is not a mail");
   if (ended()) return;
 
-  if (mailbox && checkMailboxLists(message, mailbox)) {
+  if (lists.mailbox && checkMailboxLists(message, lists.mailbox)) {
     evidence.score = 0;
     evidence.spamState = QX_CLEAN;
     return;
@@ -129,17 +158,23 @@ void checkParsed(const TQXMSG& message, Evidence& evidence, TBLOCK firstList, TB
   checkVirus(message, evidence);
   if (evidence.spamState == QX_VIRUS) return;
 
-  checkCallerList(message, evidence, firstList);
-  checkCallerList(message, evidence, secondList);
+  checkCallerList(message, evidence, lists.first);
+  checkCallerList(message, evidence, lists.second);
   if (settle(message, evidence)) return;
 
   checkSpam(message, evidence);
   evidence.spamState = evidence.score >= kSpamScore ? QX_SPAM : QX_CLEAN;
+  if (evidence.spamState == QX_SPAM || message.scan.isReading) return;
+
+  checkOtherReadings(message, evidence, lists, false);
   if (evidence.spamState == QX_SPAM) return;
-  checkOtherSource(message, evidence, firstList, secondList, mailbox);
+  checkOtherSource(message, evidence, lists);
   if (evidence.spamState == QX_SPAM || evidence.spamState == QX_VIRUS) return;
 
   checkNotification(message, evidence);
+  if (evidence.spamState != QX_NOTIFICATION && !message.rules.hold("No-Letters"))
+    checkOtherReadings(message, evidence, lists, true);
+  if (evidence.spamState == QX_SPAM) return;
   if (evidence.spamState == QX_NOTIFICATION || message.rules.hold("CheckEmbedded"))
     checkEmbedded(message, evidence);
   else
@@ -152,7 +187,7 @@ void checkMessage(TQXMSG& message, TBLOCK firstList, TBLOCK secondList, const ch
   message.parseHeader();
   checkHeaderFilters(message, message.evidence);
   if (!message.scan.endsAt(message.evidence.score)) message.parseBody();
-  checkParsed(message, message.evidence, firstList, secondList, mailbox);
+  checkParsed(message, message.evidence, {firstList, secondList, mailbox});
 }
 
 void checkSpam(const TQXMSG& message, Evidence& evidence) {

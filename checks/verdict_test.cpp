@@ -135,6 +135,32 @@ TEST(Verdict, ALongTextInsideIsntScannedOverAndOver) {
   }
 }
 
+TEST(Verdict, WhatOtherMailProgramsShowCountsToo) {
+  const std::string spam = "Buy our very cheap pills today";
+  const struct {
+    const char* subject;
+    std::string parts;
+    bool isSpam;
+  } cases[] = {
+      {"fwd", "--b\r\n\r\n" + spam + "\r\n--b\r\nContent-Type: text/html\r\n\r\nHello\r\n", true},
+      {"fwd", "--b\r\n\r\nHello\r\n--b\r\nContent-Type: message/rfc822\r\n\r\n\r\n" + spam, true},
+      {"report", "--b\r\n\r\nHello\r\n--b\r\nContent-Type: message/rfc822\r\n\r\n\r\n" + spam, false},
+      // What speaks for a reading doesn't for another one.
+      {"fwd", "--b\r\n\r\nOur minutes say nothing new\r\n--b\r\nContent-Type: text/html\r\n\r\n" + spam,
+       true},
+  };
+  for (const auto& c : cases) {
+    TestMessage message(
+        "[^=SpamRegex]\n<150>pills: (Content=pills)\n<-100>minutes: "
+        "(Content=minutes)\n[^No-Letters]\nreport: "
+        "(Subject=report)\n");
+    std::string text = withParts(c.parts).replace(9, 3, c.subject);
+    text.replace(text.find("mixed"), 5, "alternative");
+    EXPECT_EQ(judge(message, text), c.isSpam ? "^pills (150)" : "") << text;
+    EXPECT_EQ(message.evidence.spamState, c.isSpam ? QX_SPAM : QX_CLEAN);
+  }
+}
+
 TEST(Verdict, WhatComesBackMayBeInAnyScript) {
   const std::string letter =
       "--b\r\nContent-Type: message/rfc822\r\n\r\nSubject: hello\r\n"

@@ -20,6 +20,8 @@ constexpr KnownSection kSections[] = {
     {"&WhiteClaims", "Claims",
      "likewise: names sections of rules, of each of which only the strongest counts"},
     {"^CheckEmbedded", "All: Version=.", "when a message isn't spam: whether those inside are judged, too"},
+    {"^No-Letters", "Report: To=^abuse@",
+     "before that; when one holds, letters inside are none of its own text"},
     {"^SpamType", "<15>Loans: SpamCause=Loans", "when it is spam; the score becomes the status"},
     {"^blackEmailRegex", "<100>Freemail: FromDom=^freemail\\.example$", "with the lists of senders"},
     {"^whiteEmailRegex", "<-50>Bank: FromDom=^bank\\.example$", "with the white evidence"},

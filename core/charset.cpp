@@ -193,6 +193,10 @@ constexpr CharsetName kCharsetNames[] = {
     {"sjis", csDoubleByte, kShiftJis},
     {"cp932", csDoubleByte, kShiftJis},
     {"windows31j", csDoubleByte, kShiftJis},
+    {"hzgb2312", csDoubleByte, kHz},
+    {"hz", csDoubleByte, kHz},
+    {"iso2022kr", csDoubleByte, kIso2022Kr},
+    {"csiso2022kr", csDoubleByte, kIso2022Kr},
 };
 
 // Writes a text in the internal form and counts the look-alikes by script, in registers.

@@ -23,7 +23,7 @@ enum TCharsetFamily : uint16_t {
 
 // TCharset::index of the families that have no numbers of their own.
 enum UnicodeForm : uint16_t { kUtf8, kUtf7, kUtf16, kUtf16Little, kUtf16Big };
-enum DoubleByteCharset : uint16_t { kBig5, kGb2312, kEucJp, kEucKr, kEucCn, kShiftJis };
+enum DoubleByteCharset : uint16_t { kBig5, kGb2312, kEucJp, kEucKr, kEucCn, kShiftJis, kHz, kIso2022Kr };
 
 // What a conversion does with marks of direction (core/direction.h).
 enum DirectionMarks : uint8_t { dmDropped, dmObeyed, dmKept };

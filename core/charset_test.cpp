@@ -99,6 +99,8 @@ TEST(Charset, ConvertsToInternalForm) {
        "b\xAF?"},
       {"iso-2022-jp", "\x1B$B0!0", "\x90?"},
       {"iso-2022-jp", "\x1B$B!\x1B(Babcd", "?abcd"},
+      {"hz-gb-2312", "a~~~{#A~}~\nb~{#A\nc", "a~AbA\nc"},
+      {"iso-2022-kr", "\x1B$)Ca\x0E#A0!\x0F#A", "aA\x90#A"},
       {"utf-16", std::string("\xFE\xFF\0V\xD8\x35\xDC\x56\0", 9), "Vi"},
       {"utf-16", std::string("V\0i\0", 4), "Vi"},
       {"utf-16be", std::string("\0V\0i\xD8\0", 6), "Vi?"},

@@ -48,8 +48,35 @@ struct Iso2022Set {
 
 extern const Iso2022Set Iso2022Sets[13];
 
+// HZ and ISO-2022-KR write pairs without their high bits, between marks: "~{" and "~}", or SO and SI.
+template <class Emit>
+void decodeShifted(TBLOCK src, bool isHz, Emit emit) {
+  const auto isPairByte = [](uint8_t b) { return b > 0x20 && b < 0x7F; };
+  bool isInPairs = false;
+  while (!src.empty()) {
+    const uint8_t b = src.front(), next = src.len > 1 ? src[1] : 0;
+    src.advance(1);
+    if (isHz ? b == '~' && (next == '{' || next == '}' || next == '\n') : b == 0x0E || b == 0x0F) {
+      isInPairs = isHz ? next == '{' : b == 0x0E;
+      src.advance(isHz);
+    } else if (isHz && b == '~' && next == '~') {
+      src.advance(1);
+      emit(b);
+    } else if (!isHz && b == 0x1B && src.view().starts_with("$)C")) {
+      src.advance(3);
+    } else if (isInPairs && isPairByte(b) && isPairByte(next)) {
+      src.advance(1);
+      emit(DbcsToUc(isHz ? kGb2312 : kEucKr, b | 0x80, next | 0x80));
+    } else {
+      if (b == '\n') isInPairs = false;
+      emit(b);
+    }
+  }
+}
+
 template <class Emit>
 void decodeDoubleByte(TBLOCK src, uint16_t index, Emit emit) {
+  if (index >= kHz) return decodeShifted(src, index == kHz, emit);
   for (const uint8_t *p = src.begin(), *end = src.end(); p != end;) {
     const uint8_t b = *p++;
     if (b < 0x80 || p == end) {

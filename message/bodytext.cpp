@@ -64,24 +64,6 @@ void cutTrailer(const TQXMSG& message, TBLOCK& text) {
   }
 }
 
-// What readers see in other programs, or perhaps.
-void readUnsureText(TQXMSG& message, STR& unsure) {
-  unsure = message.htmlContext.unsureText;
-  for (const HtmlDocument& reading : message.msg.otherReadings) {
-    STR text(reading.text);
-    if (reading.isPlain) {
-      TTEXTCONTEXT plain;
-      ParseText(writable(text), plain, &message.dico);
-      unsure.append("\n").append(plain.text.view());
-    } else {
-      THTMLCONTEXT page;
-      ParseHtml(writable(text), {{HtmlDocument{text.block(), reading.charset}}}, page, &message.dico);
-      unsure.append("\n").append(page.text.view()).append("\n").append(page.unsureText);
-    }
-  }
-  for (uint8_t& c : writable(unsure)) c = TBLOCK::AlphaConvTable[c];
-}
-
 }  // namespace
 
 WBLOCK writableText(TQXMSG& message) {
@@ -103,8 +85,9 @@ void readBodyText(TQXMSG& message) {
     const STR original = msg.htmlPart ? STR() : STR(shown);
     ParseText(text, plain, &dico);
     body.content = plain.text.trimmed();
-    if (!msg.htmlPart && plain.beginsWithTag && plain.tagCount >= kHtmlTags) {
+    if (!msg.htmlPart && !message.scan.isReading && plain.beginsWithTag && plain.tagCount >= kHtmlTags) {
       std::ranges::copy(original, text.ptr);  // as it was
+      msg.addReading({msg.textPart});
       msg.htmlPart = std::exchange(msg.textPart, nullptr);
       plain.clear();
     }
@@ -118,7 +101,8 @@ void readBodyText(TQXMSG& message) {
     if (body.isHtml) body.content = shown;
   }
   for (uint8_t& c : writableText(message)) c = TBLOCK::AlphaConvTable[c];
-  readUnsureText(message, body.unsure);
+  body.unsure = html.unsureText;
+  for (uint8_t& c : writable(body.unsure)) c = TBLOCK::AlphaConvTable[c];
   listAnswers(dico.index(), body);
   cutTrailer(message, body.content);
 }

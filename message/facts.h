@@ -41,6 +41,7 @@ struct ScanSettings {
   bool pdfEnabled = false, officeEnabled = false, lshEnabled = false;  // the analysers that run
   int32_t embedLevel = 0;                                              // of messages within messages
   int32_t sourceReadings = 0;  // how often the message was written anew, as other programs read it
+  bool isReading = false;      // the message is judged again, by what other mail programs show of it
   // Budgets of the outermost message, for those inside it.
   EmbeddedBudget* embedded = nullptr;
   AttachmentBudget* attachments = nullptr;
@@ -154,8 +155,7 @@ struct BodyFacts {
   STR firstLine, lastLine, prevLine;  // copies, since later stages rewrite the lines
   STRVECT tokens;
   TBLOCKVECT words, subjectWords, aliasWords;
-  // Text that isn't surely seen: under a look that may hide it, or read by some programs only. It can speak
-  // against the message, never for it. Lines that `content` has, too, count there alone.
+  // Text that isn't surely seen, since its look may hide it. It can speak against the message, never for it.
   STR unsure;
   TBLOCKVECT unsureWords;
   PHONELIST phones;

@@ -21,6 +21,7 @@ void BLOCKMSG::clear() {
   mediaTypes.empty();
   documents_.clear();
   otherReadings.clear();
+  innerLetters_.clear();
 }
 
 void BLOCKMSG::parseHeader(TBLOCK text) {
@@ -46,15 +47,24 @@ void BLOCKMSG::addPart(std::unique_ptr<BLOCKPART> part) {
   owned_.push_back(std::move(part));
 }
 
+void BLOCKMSG::parseInner(TBLOCK text, BLOCK&& buffer) {
+  rawMessage = std::move(buffer);
+  parseHeader(text);
+  BLOCKPART::parsePart();
+}
+
 void BLOCKMSG::parsePart() {
+  if (!parts.empty()) return;  // it took texts
   BLOCKPART::parsePart();
   if (contentKind != pcMultipart) parts.push_back(this);
   partLocate();
 
   if (textPart && !htmlPart) {
     const TBLOCK text = textPart->body.withoutLineEnds();
-    if (syntax::beginsWith(text, "<html>") || syntax::beginsWith(text, "<!doctype"))
+    if (syntax::beginsWith(text, "<html>") || syntax::beginsWith(text, "<!doctype")) {
+      addReading({textPart});
       htmlPart = std::exchange(textPart, nullptr);
+    }
   }
   attachments.clear();
   std::copy_if(parts.rbegin(), parts.rend(), std::back_inserter(attachments),

@@ -8,6 +8,15 @@
 #include "content/htmldocument.h"
 #include "mime/blockdsn.h"
 #include "mime/blockpart.h"
+#include "mime/innerletters.h"
+
+// Texts that a mail program shows one below the other.
+struct ShownTexts {
+  std::vector<BLOCKPART*> parts;
+  BLOCK joined{0, 0};
+  std::vector<HtmlDocument> documents;  // in `joined`
+  bool isOfLetters = false;             // of messages inside this one
+};
 
 class BLOCKMSG : public BLOCKPART {
  public:
@@ -19,6 +28,13 @@ class BLOCKMSG : public BLOCKPART {
   void parsePart();
   void parse(TBLOCK text);
   bool parseFromFile(const char* path);
+  // In place of parsePart: the message has its header and the texts of another one, which must last.
+  void takeTexts(const ShownTexts& texts);
+  // Notes that other programs show these texts, as they are now.
+  void addReading(const std::vector<BLOCKPART*>& texts, bool ofLetters = false);
+  // Reads the parts of a message inside another one, but chooses no main ones. Keeps the buffer, which may
+  // hold the text.
+  void parseInner(TBLOCK text, BLOCK&& buffer);
 
   bool isMain(const BLOCKPART* part) const { return part == textPart || part == htmlPart; }
   TBLOCK getTextBlock() const;  // decoded; empty without such a part
@@ -33,7 +49,8 @@ class BLOCKMSG : public BLOCKPART {
   // Every part, children before their multipart; the message itself when it has no other.
   std::vector<BLOCKPART*> parts;
   std::vector<BLOCKPART*> attachments;  // attached and inline parts, last first
-  std::vector<HtmlDocument> otherReadings;  // texts that only some mail programs show
+  // What other programs show besides the main text, or in place of it.
+  std::vector<ShownTexts> otherReadings;
   TBLOCK reportType;
   BLOCKDSN dsn;
   TBLOCKVECT mediaTypes;
@@ -42,12 +59,15 @@ class BLOCKMSG : public BLOCKPART {
   friend class BLOCKPART;
   void addPart(std::unique_ptr<BLOCKPART> part);
   void partLocate();
-  static void join(const std::vector<BLOCKPART*>& texts, BLOCKPART& main, BLOCK& joined,
-                   std::vector<HtmlDocument>* documents);
+  void findOtherReadings();
+  static void join(const std::vector<BLOCKPART*>& texts, BLOCK& joined, std::vector<HtmlDocument>* documents);
+  static void showIn(BLOCKPART& main, const std::vector<BLOCKPART*>& texts, BLOCK& joined,
+                     std::vector<HtmlDocument>* documents);
   void parseReport();
 
   std::vector<std::unique_ptr<BLOCKPART>> owned_;
   BLOCK rawMessage;  // of a file
   BLOCK joinedPages_, joinedTexts_;
-  std::vector<HtmlDocument> documents_;  // in joinedPages_
+  std::vector<HtmlDocument> documents_;  // of the main page, when it has several
+  InnerLetters innerLetters_;
 };

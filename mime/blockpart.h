@@ -33,6 +33,7 @@ enum PartFlag : uint32_t {
   pfUuencoded = 0x8000,      // the body is a uuencoded file
   pfKnownFile = 0x10000,     // its first bytes tell what file it is
   pfPartedWords = 0x20000,   // lines may end within words, behind a blank
+  pfRead = 0x40000,          // belongs to the main text or to another reading of the message
 };
 
 enum PartContent : int32_t {
@@ -128,6 +129,8 @@ class BLOCKPART : public PartFields {
   TBLOCK decodeContent();
   // The same to be rewritten; none where it is no copy, as in a multipart.
   WBLOCK writableContent();
+  // The body with its transfer encoding alone undone, in `decoded` if it has one.
+  TBLOCK rawContent(BLOCK& decoded) const;
   // Takes several texts for the decoded body; they must last.
   void setContent(BLOCK& texts);
 

@@ -6,6 +6,9 @@
 
 namespace {
 
+constexpr std::string_view kEncodings[] = {"base64", "quoted-printable"};
+constexpr std::string_view kUuencodings[] = {"uuencode", "x-uuencode", "uue", "x-uue"};
+
 // Joins the lines of a text that end within a word: behind one blank. Between words there are two of them,
 // and one stands behind the dashes above a signature.
 WBLOCK withWholeWords(WBLOCK text) {
@@ -47,9 +50,9 @@ TBLOCK BLOCKPART::decodeContent() {
     undoEncoding(text);
     body = flags & pfPartedWords && syntax::isSame(mimeType, "text/plain") ? withWholeWords(text) : text;
   }
-  if (!isFile) cutBody();
 
-  const bool isText = fileKind == fkNone || fileKind == fkHtml || fileKind == fkMail;
+  const bool isNamedLikeFile = contentKind == pcText && !(flags & pfKnownFile);
+  const bool isText = fileKind == fkNone || fileKind == fkHtml || fileKind == fkMail || isNamedLikeFile;
   charset.isHtml = fileKind == fkHtml || syntax::beginsWith(mimeType, "text/html");
   charset.directionMarks = charset.isHtml ? dmKept : dmObeyed;
   if (!isText) charset.clear();
@@ -60,7 +63,20 @@ TBLOCK BLOCKPART::decodeContent() {
     charset.decode(text, text);
     body = text;
   }
+  if (!isFile) {
+    if (body.len > kMaxText) body = body.leftTrimmed();
+    cutBody();
+  }
   return body;
+}
+
+TBLOCK BLOCKPART::rawContent(BLOCK& decoded) const {
+  const TBLOCK given = partText.from(partText.len - std::min(partText.len, bodyLength));
+  if (!syntax::isAnyOf(encoding, kEncodings) && !syntax::isAnyOf(encoding, kUuencodings)) return given;
+  decoded.add(given);
+  WBLOCK text = decoded.writable();
+  undoEncoding(text);
+  return text;
 }
 
 WBLOCK BLOCKPART::writableContent() {
@@ -87,9 +103,8 @@ void BLOCKPART::cutBody() {
 }
 
 void BLOCKPART::undoEncoding(WBLOCK& text) const {
-  if (syntax::isAnyOf(encoding, {"uuencode", "x-uuencode", "uue", "x-uue"}) ||
-      (flags & pfUuencoded && contentTransferEncoding.empty()))
+  if (syntax::isAnyOf(encoding, kUuencodings) || (flags & pfUuencoded && contentTransferEncoding.empty()))
     TBLOCK::DecodeUU(text);
-  else if (syntax::isAnyOf(encoding, {"base64", "quoted-printable"}))
+  else if (syntax::isAnyOf(encoding, kEncodings))
     DecodeEncoding(text, text, encoding, true);
 }

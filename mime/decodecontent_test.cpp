@@ -19,6 +19,7 @@ TEST(DecodeContent, UndoesEncodingAndCharset) {
       {"Content-Type: message/rfc822", "\xC3\xA9", "\xC3\xA9"},
       {"Content-Type: application/x", "\r\n\xC3\xA9", "\xC3\xA9"},
       {"Content-Type: application/x; charset=utf-8", "\r\n\xC3\xA9", "\xC3\xA9"},
+      {"Content-Type: text/plain; charset=utf-8; name=\"a.pdf\"", "\xC3\xA9", "\xE9"},
       {"Content-Type: application/zip; charset=utf-8; name=\"a.zip\"\r\nContent-Transfer-Encoding: base64",
        "w6l4", "\xC3\xA9x"},
       {"Content-Type: application/pdf; name=\"a.pdf\"\r\nContent-Transfer-Encoding: 8bit",
@@ -57,6 +58,9 @@ TEST(DecodeContent, WhatIsPassedOverHidesNothing) {
   std::string text = type + "quoted-printable\r\n\r\nHel";
   for (uint32_t i = 0; i < kMaxText; ++i) text += "=\r\n";
   EXPECT_EQ(TestMail(text + "lo")->getTextBlock().view(), "Hello");
+  std::string unseen = "Content-Type: text/plain; charset=utf-8\r\n\r\n";
+  for (uint32_t i = 0; i < kMaxText; ++i) unseen += "\u200B";
+  EXPECT_EQ(TestMail(unseen + std::string(kMaxText, '\n') + "Hello")->getTextBlock().view(), "Hello");
   EXPECT_EQ(TestMail("Content-Type: x/y\r\nContent-Transfer-Encoding: base64\r\n\r\n" +
                      std::string(2000, '!') + "JVBERi0xLjQK")
                 ->fileKind,

@@ -47,33 +47,100 @@ TBLOCK trimmedText(TBLOCK text) {
   return text;
 }
 
-// Lists the texts that a part shows, in their order, and returns the rank of the best. Without pages: what
-// programs show that know plain text alone.
-int addShown(BLOCKPART& part, bool withPages, std::vector<BLOCKPART*>& texts) {
-  if (part.children.empty()) {
-    const TextRank rank = rankByType(&part);
-    if (!rank || (!withPages && isPage(&part)) || trimmedText(part.decodeContent()).empty()) return trNone;
-    texts.push_back(&part);
-    return rank;
+// What sets mail programs apart.
+struct MailProgram {
+  bool knowsPages = true;           // else only plain text
+  bool showsLast = false;           // of alternatives, in place of the best
+  InnerLetters* letters = nullptr;  // where it looks into parts that are no texts
+};
+
+constexpr uint32_t kWrapped = 8;  // texts within texts of other kinds, such as signed ones
+
+// Lists the texts that a program shows, in their order.
+class TextList {
+ public:
+  TextList(BLOCKPART& message, const MailProgram& program) : program_(program) { own = textsOf(message); }
+  // Adds those of the letters inside, at any depth.
+  void readLetters();
+
+  std::vector<BLOCKPART*> own, heads, letters;
+
+ private:
+  std::vector<BLOCKPART*> textsOf(BLOCKPART& message);
+  int add(BLOCKPART& part);
+  int addText(BLOCKPART& part);
+  int addInner(const InnerLetters::Letter& letter);
+
+  const MailProgram program_;
+  std::vector<BLOCKPART*> texts_, beside_;
+  std::vector<const InnerLetters::Letter*> found_;
+  uint32_t wrapped_ = 0;
+};
+
+std::vector<BLOCKPART*> TextList::textsOf(BLOCKPART& message) {
+  add(message);
+  texts_.insert(texts_.end(), beside_.begin(), beside_.end());
+  beside_.clear();
+  return std::exchange(texts_, {});
+}
+
+void TextList::readLetters() {
+  for (size_t i = 0; i < found_.size(); ++i) {  // which finds more of them
+    if (found_[i]->head) heads.push_back(found_[i]->head.get());
+    const std::vector<BLOCKPART*> texts = textsOf(*found_[i]->message);
+    letters.insert(letters.end(), texts.begin(), texts.end());
   }
-  const bool isRelated = part.multipartType == mtRelated;
-  const size_t first = texts.size();
+}
+
+int TextList::addText(BLOCKPART& part) {
+  TextRank rank = rankByType(&part);
+  if (!rank && program_.letters && isBody(&part) && isText(&part)) rank = trOther;
+  if (!rank || (!program_.knowsPages && isPage(&part)) || trimmedText(part.decodeContent()).empty())
+    return trNone;
+  texts_.push_back(&part);
+  return rank;
+}
+
+int TextList::addInner(const InnerLetters::Letter& letter) {
+  if (letter.isLetter) {
+    found_.push_back(&letter);
+  } else if (letter.isBeside) {
+    beside_.push_back(letter.message.get());
+  } else if (wrapped_ < kWrapped) {
+    ++wrapped_;
+    const int rank = add(*letter.message);
+    --wrapped_;
+    return std::min<int>(rank, trOther);
+  }
+  return trNone;
+}
+
+// The rank of the best text in it.
+int TextList::add(BLOCKPART& part) {
+  if (part.children.empty()) {
+    const InnerLetters::Letter* const letter = program_.letters ? program_.letters->in(part) : nullptr;
+    return letter ? addInner(*letter) : addText(part);
+  }
+  const bool isRelated = part.multipartType == mtRelated && !program_.showsLast;
+  const size_t first = texts_.size();
   int best = trNone;
   for (BLOCKPART* const child : part.children) {
-    const size_t next = texts.size();
-    const int rank = addShown(*child, withPages, texts);
+    const size_t next = texts_.size();
+    const int rank = add(*child);
     if (!rank) continue;
     // A page refers to the parts related to it.
     const bool isStart = isRelated && !part.start.empty() && part.start.equals(child->contentId);
     if (isRelated && (isStart || (!best && rank == trPage))) part.root = child;
-    const bool isChoice = part.multipartType == mtAlternative || std::min(rank, best) <= trForWant;
-    if (isChoice ? rank < best : part.root && part.root != child) {
-      texts.resize(next);
+    const bool isAlternative = part.multipartType == mtAlternative;
+    const bool isChoice = isAlternative || std::min(rank, best) <= trForWant;
+    const bool isWorse = rank < best && !(isAlternative && program_.showsLast);
+    if (isChoice ? isWorse : isRelated && part.root && part.root != child) {
+      texts_.resize(next);
       continue;
     }
     if (isChoice || isStart)
-      texts.erase(texts.begin() + static_cast<ptrdiff_t>(first),
-                  texts.begin() + static_cast<ptrdiff_t>(next));
+      texts_.erase(texts_.begin() + static_cast<ptrdiff_t>(first),
+                   texts_.begin() + static_cast<ptrdiff_t>(next));
     best = std::max(best, rank);
   }
   return best;
@@ -82,17 +149,16 @@ int addShown(BLOCKPART& part, bool withPages, std::vector<BLOCKPART*>& texts) {
 }  // namespace
 
 void BLOCKMSG::partLocate() {
-  std::vector<BLOCKPART*> shown, plain;
-  addShown(*this, true, shown);
-  addShown(*this, false, plain);
+  const std::vector<BLOCKPART*> shown = TextList(*this, {}).own,
+                                plain = TextList(*this, {.knowsPages = false}).own;
   const auto page = std::ranges::find_if(shown, isPage);
   if (page != shown.end()) htmlPart = *page;
-  if (htmlPart && shown.size() > 1) join(shown, *htmlPart, joinedPages_, &documents_);
+  if (htmlPart && shown.size() > 1) showIn(*htmlPart, shown, joinedPages_, &documents_);
   // Plain texts above and below a page belong to it: they are no other form of it.
   const bool isInPage =
       htmlPart && !plain.empty() && std::ranges::count_if(shown, std::not_fn(isPage)) == std::ssize(plain);
   if (!plain.empty() && !isInPage) textPart = plain.front();
-  if (textPart && plain.size() > 1) join(plain, *textPart, joinedTexts_, nullptr);
+  if (textPart && plain.size() > 1) showIn(*textPart, plain, joinedTexts_, nullptr);
 
   // For want of these, what else may be meant as the text.
   const auto first = [this](auto&& test) {
@@ -124,10 +190,65 @@ void BLOCKMSG::partLocate() {
 
   for (BLOCKPART* part : {textPart, htmlPart})
     if (part) part->body = trimmedText(part->decodeContent());
+
+  for (BLOCKPART* const part : htmlPart ? shown : plain) part->flags |= pfRead;
+  for (BLOCKPART* const part : {htmlPart ? htmlPart : textPart})
+    if (part) part->flags |= pfRead;
+  findOtherReadings();
 }
 
-// Lets a part show several texts, plain ones at most as long together as one may be.
-void BLOCKMSG::join(const std::vector<BLOCKPART*>& texts, BLOCKPART& main, BLOCK& joined,
+void BLOCKMSG::findOtherReadings() {
+  innerLetters_.begin(partText.len);
+  const MailProgram programs[] = {{.letters = &innerLetters_},
+                                  {.showsLast = true, .letters = &innerLetters_},
+                                  {.knowsPages = false, .letters = &innerLetters_}};
+  for (const MailProgram& program : programs) {
+    TextList texts(*this, program);
+    texts.readLetters();
+    for (auto* const found : {&texts.own, &texts.heads, &texts.letters}) {
+      std::erase_if(*found, [](const BLOCKPART* part) { return part->flags & pfRead; });  // once is enough
+      if (!found->empty()) addReading(*found, found != &texts.own);
+    }
+  }
+  if (innerLetters_.isFull()) flags |= pfOddStructure;
+}
+
+void BLOCKMSG::addReading(const std::vector<BLOCKPART*>& texts, bool ofLetters) {
+  ShownTexts& reading = otherReadings.emplace_back();
+  reading.parts = texts;
+  reading.isOfLetters = ofLetters;
+  join(texts, reading.joined, &reading.documents);
+  for (BLOCKPART* const part : texts) part->flags |= pfRead;
+}
+
+void BLOCKMSG::takeTexts(const ShownTexts& texts) {
+  const auto isPlain = [](const HtmlDocument& text) { return text.isPlain; };
+  const bool isAllPlain = std::ranges::all_of(texts.documents, isPlain);
+  PartFields fields;
+  fields.flags = (flags & ~(pfAttachment | pfInline)) | pfParsed | pfDecoded;
+  fields.partText = partText;
+  fields.header = header;
+  fields.contentKind = pcText;
+  fields.mimeType = fields.contentType = toBlock(isAllPlain ? "text/plain" : "text/html");
+  fields.fileKind = isAllPlain ? fkNone : fkHtml;
+  fields.charset = texts.parts.front()->charset;
+  for (const BLOCKPART* const part : texts.parts)
+    if (part != texts.parts.front()) fields.charset.addZoneCounts(part->charset);
+  static_cast<PartFields&>(*this) = fields;
+  joinedPages_.empty();
+  joinedPages_.add(texts.joined.block());
+  setContent(joinedPages_);
+  bodyLength = body.len;
+  mediaTypes.append(mimeType);
+  parts.push_back(this);
+  (isAllPlain ? textPart : htmlPart) = this;
+  documents_ = texts.documents;
+  for (HtmlDocument& document : documents_)
+    document.text.ptr = joinedPages_.data() + (document.text.ptr - texts.joined.data());
+}
+
+// Puts several texts below each other, plain ones at most as long together as one may be.
+void BLOCKMSG::join(const std::vector<BLOCKPART*>& texts, BLOCK& joined,
                     std::vector<HtmlDocument>* documents) {
   uint32_t length = 0, room = kMaxText;
   for (const BLOCKPART* part : texts) length += part->body.len + 2 * crlfBlock.len;
@@ -142,8 +263,15 @@ void BLOCKMSG::join(const std::vector<BLOCKPART*>& texts, BLOCKPART& main, BLOCK
     if (documents) documents->push_back({joined.block().from(start), &part->charset, isPlain});
     joined.add(crlfBlock);
     joined.add(crlfBlock);
-    if (part != &main) main.charset.addZoneCounts(part->charset);
   }
+}
+
+// Lets a part show several texts.
+void BLOCKMSG::showIn(BLOCKPART& main, const std::vector<BLOCKPART*>& texts, BLOCK& joined,
+                      std::vector<HtmlDocument>* documents) {
+  join(texts, joined, documents);
+  for (const BLOCKPART* const part : texts)
+    if (part != &main) main.charset.addZoneCounts(part->charset);
   main.setContent(joined);
 }
 

@@ -51,6 +51,8 @@ int32_t kindByStart(TBLOCK start, TBLOCK extension) {
   constexpr size_t tarMark = 257;
   if (text.size() > tarMark && text.substr(tarMark).starts_with("ustar")) return fkTar;
   if (text.starts_with("MZ") && text.substr(0, 64).find('\0') != text.npos) return fkExe;  // no text
+  // Readers of PDF pass over what stands before it.
+  if (syntax::isSame(extension, "pdf") && text.find("%PDF-") != text.npos) return fkPdf;
   const bool isSound = text.starts_with("ID3") || (text.size() > 1 && start[0] == 0xFF && start[1] >= 0xE0);
   return isSound && syntax::isSame(extension, "mp3") ? fkMp3 : fkNone;
 }

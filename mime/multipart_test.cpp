@@ -56,7 +56,7 @@ TEST(Multipart, MarksWhatEndsWrongly) {
   for (const auto& c : cases) {
     SCOPED_TRACE(c.body.substr(0, 60));
     TestMail mail(multipart("mixed", c.body));
-    EXPECT_EQ(mail->flags & ~(pfParsed | pfDecoded), c.flags);
+    EXPECT_EQ(mail->flags & ~(pfParsed | pfDecoded | pfRead), c.flags);
     EXPECT_EQ(mail.part(0).truncated, c.truncated);
   }
 }
@@ -188,6 +188,7 @@ TEST(FileKind, ComesFromTheFirstBytesInAnyEncoding) {
       {"Content-Type: x; name=a", std::string(257, 'a') + "ustar", fkTar},
       {"Content-Type: application/pdf", "x %PDF-1.7", fkPdf},
       {"Content-Type: application/x", "PK\3\4", fkZip},
+      {"Content-Type: text/plain; name=a.pdf", "x %PDF-1.7", fkPdf},
       {"Content-Type: text/plain", "PK\3\4", fkNone},  // what readers see as text
   };
   for (const auto& c : cases)

@@ -1,0 +1,28 @@
+#include "message/readings.h"
+
+#include "message/testmessage.h"
+
+namespace {
+
+TEST(Readings, HonestAlternativesSayTheSame) {
+  const struct {
+    const char *page, *text;
+    bool saysMore;
+  } cases[] = {
+      {"<p>Dear <b>Ann</b>,<br>see you <i>tomorrow</i>", "Dear Ann,\r\n\r\nSEE you tomorrow", false},
+      {"See <a href='http://www.shop.com/sale'>here</a>", "See here\r\n<http://www.shop.com/other/long/path>",
+       false},
+      {"See <a href='http://www.shop.com/sale'>here</a>", "See here: http://cheap.pills.example/", true},
+      {"Dear Ann", "Dear Ann, cheap pills online", true},
+      {"Dear Ann", "Dear Ann, cheap pills", false},  // too little to say anything
+  };
+  for (const auto& c : cases) {
+    TestMessage message("[$TLD]\ncom\nexample\n");
+    message.read(std::string("Content-Type: multipart/alternative; boundary=b\r\n\r\n--b\r\n\r\n") + c.text +
+                 "\r\n--b\r\nContent-Type: text/html\r\n\r\n" + c.page);
+    ASSERT_EQ(message.msg.otherReadings.size(), 1u);
+    EXPECT_EQ(saysMore(message, message.msg.otherReadings[0]), c.saysMore) << c.text;
+  }
+}
+
+}  // namespace
