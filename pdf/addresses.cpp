@@ -42,10 +42,6 @@ size_t hostEnd(std::string_view text, size_t begin) {
   }
 }
 
-std::string_view withoutNul(std::string_view text) {
-  return text.substr(0, text.find('\0'));
-}
-
 void extractEmail(pdf_document_s& document, pdf_object_s& object, std::string_view uri) {
   constexpr std::string_view scheme = "mailto:";
   const size_t at = uri.find(scheme);
@@ -117,8 +113,8 @@ void addUri(pdf_document_s& document, pdf_object_s& object, std::string_view tex
   if (document.encrypted && !is_plain(text)) return;
   const pdf_config_s& config = *document.config;
   Purse::pay(kLink + text.size());
-  PdfString string =
-      decode_literal_string(withoutNul(text), config.convertSplitUri, config.convertOctalString);
+  PdfString string = decode_literal_string(text, config.convertSplitUri, config.convertOctalString);
+  string.text.resize(std::min(string.text.find('\0'), string.text.size()));
   if (isFurther) {
     std::string uri = asBrowsersDo(std::move(string.text));
     addBehindBases(document, uri);
@@ -151,6 +147,21 @@ void extractUris(pdf_document_s& document, pdf_object_s& object, std::string_vie
         addUri(document, object, string.text, isFurther);
       }
       if (string.object) string.object->flags.set(PdfObjectFlag::uri);
+    }
+    text.remove_prefix(found->end);
+  }
+}
+
+// Actions other than links may open files of the web, too.
+void extractWebFiles(pdf_document_s& document, const pdf_object_s& object) {
+  std::string_view text = object.dictionary;
+  while (const auto found = document_extract_all_string_values(document, &object, text, PdfPattern::fToken)) {
+    for (const auto& string : found->strings) {
+      if (string.text.size() < 8) continue;
+      std::string uri = asBrowsersDo(decode_literal_string(string.text, true, true).text);
+      if (!startsWithNoCase(uri, "http://") && !startsWithNoCase(uri, "https://")) continue;
+      Purse::pay(kLink + uri.size());
+      document.furtherUris.insert(std::move(uri));
     }
     text.remove_prefix(found->end);
   }
@@ -189,6 +200,7 @@ void extract_links(pdf_document_s& document) {
   findBases(document);
   for (pdf_object_s& object : document.objects) {
     if (config.detectDictUri) extractUris(document, object, object.dictionary);
+    if (config.detectDictUri) extractWebFiles(document, object);
     if (config.detectRawObjectUri) extractRawObjectUri(document, object);
   }
 }

@@ -55,6 +55,8 @@ TEST(PdfAddresses, LinksAreReadAsAReaderSeesThem) {
        {"", "http://a"},
        Flag::uriFound},
       {std::string("1%a\n0 obj<</URI\0(http://a)>>endobj", 34), {"http://a"}, Flag::uriFound},
+      {"1 0obj<</URI<FEFF0061003A>/URI(\\376\\377\\0b)>>endobj", {"a:", "b"}, Flag::uriFound},
+      {object(1, "<</URI(\xEF\xBB\xBF\\150ttp://a)>>"), {"http://a"}, Flag::uriFound},
       {object(1, "<</T(" + std::string(15000, ' ') + ")/URI(http://a)>>"), {"http://a"}, Flag::uriFound},
       {object(1, "<</URI<687474703A2F2F61E9>/URI 2 0 R>>") + object(2, "%a\n<687474703A2F2F62>"),
        {"http://a\xE9", "http://b"},
@@ -84,6 +86,13 @@ TEST(PdfAddresses, RelativeLinksStandBehindTheBase) {
                object(3, "<</URI(/x)>>") + object(4, "<</URI(mailto:b)>>"));
   EXPECT_THAT(document->uris, ElementsAre("http://a", "/x", "mailto:b"));
   EXPECT_THAT(document->furtherUris, ElementsAre("http://a/x"));
+}
+
+TEST(PdfAddresses, OtherActionsOpenFilesOfTheWeb) {
+  const auto document =
+      analysed(object(1, "<</S/GoToR/F<</FS/URL/F(HTTP://a)>>>>") + object(2, "<</F(http.doc)>>"));
+  EXPECT_THAT(document->uris, IsEmpty());
+  EXPECT_THAT(document->furtherUris, ElementsAre("HTTP://a"));
 }
 
 TEST(PdfAddresses, StopAtTheirLimits) {

@@ -35,7 +35,7 @@ std::optional<Header> headerAt(std::string_view text, size_t obj, size_t from) {
     payForReading(end - at);
     return at < end;
   };
-  if (!blankBefore()) return {};
+  blankBefore();
   const std::string_view generation = before(isDigit);
   if (generation.empty() || !blankBefore()) return {};
   const std::string_view number = before(isDigit);

@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "core/ascii.h"
+#include "core/charset.h"
+#include "core/utf.h"
 #include "pdf/cursor.h"
 #include "pdf/document.h"
 
@@ -89,7 +91,11 @@ Unescaped decode_hex_to_str(std::string_view text, bool dictionary) {
       text, [&](size_t i) { return findEither(text, '#', '\\', i); }, escapeAt, isText);
 }
 
-PdfString decode_literal_string(std::string_view text, bool joinLines, bool octal) {
+namespace {
+
+// `wanted` tells which bytes may take the place of an octal escape.
+template <class Wanted>
+PdfString decodeLiteral(std::string_view text, bool joinLines, Wanted wanted) {
   PdfString result;
   for (size_t i = 0; i < text.size(); ++i) {
     const std::string_view rest = text.substr(i + 1);
@@ -102,7 +108,7 @@ PdfString decode_literal_string(std::string_view text, bool joinLines, bool octa
     for (; digits < std::min<size_t>(3, rest.size()) && rest[digits] >= '0' && rest[digits] < '8'; ++digits)
       byte = byte * 8 + static_cast<unsigned>(rest[digits] - '0');
     const bool endsLine = rest[0] == '\r' || rest[0] == '\n';
-    if (octal && digits > 1 && isText(static_cast<char>(byte))) {
+    if (digits && wanted(digits, static_cast<char>(byte))) {
       result.text += static_cast<char>(byte);
       ++result.octalEscapes;
       i += digits;
@@ -119,6 +125,30 @@ PdfString decode_literal_string(std::string_view text, bool joinLines, bool octa
     }
   }
   return result;
+}
+
+// A text that begins with the mark of its charset, in UTF-8; others are left out.
+std::optional<std::string> markedText(std::string_view text) {
+  constexpr std::string_view utf8 = "\xEF\xBB\xBF";
+  if (text.starts_with(utf8)) return std::string(text.substr(utf8.size()));
+  if (!HasUtf16Mark(toBlock(text))) return {};
+  std::string out;
+  decodeUtf16(toBlock(text.substr(2)), text[0] == '\xFE', [&](uint32_t codePoint) {
+    uint8_t bytes[8];
+    out.append(bytes, UcToUtf8(codePoint, bytes));
+  });
+  return out;
+}
+
+}  // namespace
+
+PdfString decode_literal_string(std::string_view text, bool joinLines, bool octal) {
+  if (!text.empty() && !isPrint(text[0] == '\\' ? '\0' : text[0])) {
+    const auto all = [](size_t, char) { return true; };
+    if (auto marked = markedText(decodeLiteral(text, true, all).text)) return {std::move(*marked)};
+  }
+  return decodeLiteral(text, joinLines,
+                       [&](size_t digits, char byte) { return octal && digits > 1 && isText(byte); });
 }
 
 std::string string_of(std::string_view value) {

@@ -23,7 +23,7 @@ constexpr uint32_t escapes_percent(uint64_t escapes, uint64_t length) {
 // "#41" in the names of dictionaries; elsewhere "\x41" too, but no "&#41".
 Unescaped decode_hex_to_str(std::string_view text, bool dictionary);
 // What a literal string says to readers. Octal escapes ("\101") that would give an unprintable character stay
-// as they are, uncounted.
+// as they are, uncounted, but in a text that begins with the mark of UTF-8 or UTF-16.
 struct PdfString {
   std::string text;
   uint32_t octalEscapes = 0;

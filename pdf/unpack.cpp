@@ -59,15 +59,16 @@ std::vector<Step> stepsOf(pdf_document_s& document, const pdf_object_s& object) 
   return steps;
 }
 
-// The stream's data from behind the line of its keyword up to where its length puts the end, or to the first
-// keyword behind that.
-std::string_view wholeStream(pdf_document_s& document, const pdf_object_s& object) {
+// The stream's data up to where its length puts the end, or to the first keyword behind that. It begins
+// behind the line of its keyword. Some readers pass whatever stands on that, others white space only.
+std::string_view wholeStream(pdf_document_s& document, const pdf_object_s& object, bool passesAll = false) {
   std::string_view data = object.stream->behind;
-  const size_t blanks = data.find_first_not_of(" \t");
-  if (blanks != data.npos && (data[blanks] == '\r' || data[blanks] == '\n'))
-    data.remove_prefix(blanks + (data.substr(blanks).starts_with("\r\n") ? 2 : 1));
-  const std::string_view digits =
-      PdfCursor(follow_references(document, value_of(object.dictionary, "Length"))).digits();
+  const size_t line = passesAll ? data.find_first_of("\r\n") : data.find_first_not_of(" \t");
+  if (line != data.npos && (data[line] == '\r' || data[line] == '\n'))
+    data.remove_prefix(line + (data.substr(line).starts_with("\r\n") ? 2 : 1));
+  PdfCursor number(follow_references(document, value_of(object.dictionary, "Length")));
+  number.pass("+");
+  const std::string_view digits = number.digits();
   const size_t length = digits.empty() ? 0 : numberOf(digits);
   if (length > data.size()) return data;
   constexpr std::string_view keyword = "endstream";
@@ -90,7 +91,8 @@ std::string decode(const Step& step, std::string_view data, const pdf_config_s& 
   std::string out;
   if (step.filter->id == PdfFilterId::flate) {
     Budget budget(most);
-    inflateZlib(data, {.ratio = -1, .whole = false}, budget, out);
+    const auto chunk = static_cast<uint32_t>(std::min<size_t>(most, 1 << 14));
+    inflateZlib(data, {.chunk = chunk, .ratio = -1, .whole = false}, budget, out);
     return undo_predictor(std::move(out), step.predictor);
   }
   data = data.substr(0, most < data.size() / 5 ? 5 * most : data.npos);
@@ -114,6 +116,7 @@ std::string unpack(const std::vector<Step>& steps, std::string_view packed, cons
 bool isRead(const pdf_stream_s& stream, const std::vector<Step>& steps, std::string_view whole) {
   constexpr size_t keyword = 9;  // only where the data holds it more is lost than a line end
   const auto isSame = [](const pdf_filter_s* filter, const Step& step) { return filter == step.filter; };
+  if (!stream.raw.empty() && stream.raw.data() != whole.data()) return false;
   return whole.size() < stream.rawSize + keyword && !stream.flags.has(PdfStreamFlag::malformed) &&
          stream.flags.has(PdfStreamFlag::decoded) == stream.flags.has(PdfStreamFlag::encoded) &&
          std::ranges::equal(stream.filters, steps, isSame);
@@ -128,8 +131,16 @@ std::string_view read_stream(pdf_document_s& document, pdf_object_s& object) {
   stream.asRead.emplace();  // once is enough, however it ends
   const std::vector<Step> steps = stepsOf(document, object);
   const std::string_view whole = wholeStream(document, object);
-  if (!isRead(stream, steps, whole))
-    stream.asRead = steps.empty() ? whole : document.keep(unpack(steps, whole, *document.config));
+  const bool isAlone = stream.behind.starts_with('\r') || stream.behind.starts_with('\n');  // the keyword
+  if (isAlone && isRead(stream, steps, whole)) return stream.data();
+  const auto read = [&](std::string_view data) {
+    return steps.empty() ? data : document.keep(unpack(steps, data, *document.config));
+  };
+  stream.asRead = read(whole);
+  if (!isAlone && !isDocument(*stream.asRead)) {
+    const std::string_view data = read(wholeStream(document, object, true));
+    if (steps.empty() ? isDocument(data) : stream.asRead->empty()) stream.asRead = data;
+  }
   return stream.data();
 }
 

@@ -66,6 +66,7 @@ TEST(PdfUnpack, StreamsAreReadToTheirEnd) {
       {"<</Length 30>>stream\n" + data + "\nendstream", data + "\n"},
       {"<</Length 2 0 R>>stream \r\n" + data + "\nendstream", data},
       {"<</Length 999>>stream\nPK endstream more", "PK endstream more endobj\n2 0 obj 41 endobj\n"},
+      {"<</Length +2>>stream x\nPK\nendstream", "PK"},
       {"<</Length 2>>%stream\nstream\nPK\nendstream", "PK"},
       {"<</Length 16>>stream\nendstream:app.x\nendstream", "endstream:app.x\n"},
   };
@@ -73,6 +74,17 @@ TEST(PdfUnpack, StreamsAreReadToTheirEnd) {
     const auto document = analysed(object(1, c.text) + object(2, "41"));
     EXPECT_EQ(document->objects[0].data(), c.data) << c.text;
   }
+}
+
+// Only those that somebody could open are unpacked.
+TEST(PdfUnpack, DocumentsMayCallThemselvesImages) {
+  const std::string empty = copies(std::string("\0\0\0\xFF\xFF", 5), 500),
+                    file = deflated("PK" + copies("x", 5000));
+  const auto document =
+      analysed(streamObject(1, "/Subtype/Image/Filter/Fl", file.substr(0, 2) + empty + file.substr(2)) +
+               streamObject(2, "/Subtype/Image/Filter/Fl", deflated(copies("x", 5000))));
+  EXPECT_EQ(document->objects[0].data().size(), 5002u);
+  EXPECT_EQ(document->objects[1].data().size(), 0u);
 }
 
 TEST(PdfUnpack, LinksAreFoundHoweverTheirStreamIsPacked) {
