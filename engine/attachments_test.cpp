@@ -145,6 +145,22 @@ TEST(Attachments, ScoreByWhatIsInThem) {
   QxReleaseSpeedupContext(host.context);
 }
 
+// What makes much work tells so, and what stands beside it is told as well.
+TEST(Attachments, CostlyOnesAreSigns) {
+  const std::string bomb = "%PDF-1.4\n" + copies("1 0 obj<<<", 2'800'000);
+  const std::string macro = testProject("Sub AutoOpen()\nShell \"powershell\"");
+  TestHost host;
+  host.context = QxCreateSpeedupContext();
+  host.record.profile = "PlainCause";
+  host.scan(
+      "From: Ann <ann@a.example>\r\nContent-Type: multipart/mixed; boundary=b\r\n\r\n--b\r\n\r\nHello\r\n" +
+      testAttachment("a.zip", testZip({{"a.pdf", bomb}}).bytes) + testAttachment("a.doc", macro) +
+      "--b--\r\n");
+  for (const char* sign : {"^Costly-Document (80)", "^Macro-Program (40)"})
+    EXPECT_NE(std::string(host.cause).find(sign), std::string::npos) << host.cause;
+  QxReleaseSpeedupContext(host.context);
+}
+
 // Honest papers have macros, too, but can be read without them.
 TEST(Attachments, PapersThatAskForTheirMacrosAreSpam) {
   const std::string harmless = "Sub Sum()", loader = "Sub AutoOpen()\nShell \"powershell\"";

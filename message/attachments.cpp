@@ -18,6 +18,7 @@
 namespace {
 
 constexpr uint32_t kZipLimit = 1048576;
+constexpr const char* kCostly = "COSTLY";  // in the shape of a file whose analysis ended early
 constexpr const char* kOfficeArchives[] = {".docx", ".docm", ".xlsx", ".xlsm", ".pptx", ".pptm"};
 
 char typeLetter(const HSTUFF& dico, TBLOCK mimeType) {
@@ -54,50 +55,64 @@ bool mayBeOffice(const BLOCKPART& part) {
          isOfficeExtension(part.extension);
 }
 
+// Adds what a reader writes, also when it costs more than it may.
+template <class Read>
+void addShape(STRVECT& shapes, Read read) {
+  STR shape;
+  if (!Purse::payHalfFor([&] { read(shape); })) shape += shape.empty() ? kCostly : ':' + STR(kCostly);
+  addFilled(shape, shapes);
+}
+
 void describeOffice(BLOCKPART& part, InnerDocuments& inner) {
   const TBLOCK document = part.decodeContent();
   if (document.empty()) return;
-  STR shape;
-  newAdnFromBlockMSOF(document, isOfficeFile(part) || isOfficeArchive(part), inner.dico, "Virus-MSOF",
-                      inner.budget, shape, inner.uris, inner.macros);
-  if (shape.empty() && part.fileKind == fkZip) inner.describeArchive(document.view());
-  addFilled(shape, inner.shapes);
+  bool isOther = false;
+  addShape(inner.shapes, [&](STR& shape) {
+    newAdnFromBlockMSOF(document, isOfficeFile(part) || isOfficeArchive(part), inner.dico, "Virus-MSOF",
+                        inner.budget, shape, inner.uris, inner.macros);
+    isOther = shape.empty();
+  });
+  if (isOther && part.fileKind == fkZip) inner.describeArchive(document.view());
 }
 
 void examineAttachment(const TQXMSG& message, BLOCKPART& part, AttachmentBudget& budget,
                        AttachmentFacts& attachments) {
-  message.getAdnFromBlock(regexField("AdnFilename"), part.fileName, attachments.adnFilename.append(STR()));
-  message.getAlphaFromBlock(regexField("AlphaFilename"), part.fileName,
-                            attachments.alphaFilename.append(STR()));
+  const HSTUFF& dico = message.dico.index();
   const bool readsPdf = message.scan.pdfEnabled && !message.rules.hold("No-PdfParser");
   const bool readsOffice = message.scan.officeEnabled && !message.rules.hold("No-OfficeParser");
   const bool isCut = message.input.messageCut && (part.truncated || &part == &message.msg);
-  STR shape;
-  getAdnFromAttach(part, {message.dico.index(), message.pool, isCut, !readsPdf, budget}, shape,
-                   attachments.attachUrl, attachments.msofMacro);
-  addFilled(shape, attachments.adnAttach);
+  // Names first, which cost little.
+  part.parseZipPart();
+  part.parseTarPart();
+  part.parse7ZipPart();
 
-  InnerDocuments inner{message.dico.index(), readsPdf, budget, attachments.adnAttach, attachments.attachUrl,
-                       attachments.msofMacro};
+  STR older;
+  addShape(attachments.adnAttach, [&](STR& shape) {
+    getAdnFromAttach(part, {dico, message.pool, isCut, !readsPdf, budget}, shape, attachments.attachUrl,
+                     attachments.msofMacro);
+    older = shape;
+  });
+  InnerDocuments inner{
+      dico, readsPdf, budget, attachments.adnAttach, attachments.attachUrl, attachments.msofMacro};
   if (part.fileKind == fkPdf && readsPdf) {
-    const std::vector<std::string> documents =
-        newAdnFromBlockPDF(part.decodeContent(), message.dico.index(), budget, attachments.attachUrl,
-                           attachments.attachEmailTexts, attachments.adnAttach, attachments.attachText);
+    std::vector<std::string> documents;
+    addShape(attachments.adnAttach, [&](STR&) {
+      documents =
+          newAdnFromBlockPDF(part.decodeContent(), dico, budget, attachments.attachUrl,
+                             attachments.attachEmailTexts, attachments.adnAttach, attachments.attachText);
+    });
     if (readsOffice) std::ranges::for_each(documents, [&](const auto& file) { inner.describe(file); });
   }
   if (readsOffice) {
     if (mayBeOffice(part)) describeOffice(part, inner);
   } else if (isOfficeFile(part)) {
-    addFilled(shape, attachments.adnAttach);  // once more
+    addFilled(older, attachments.adnAttach);  // once more
   }
-  if (part.flags & pfAttachment && part.contentKind != pcImage && !part.imageKind) ++attachments.bodyCounter;
-
-  part.parseZipPart();
-  part.parseTarPart();
-  part.parse7ZipPart();
-  if (part.fileKind == fkZip)
-    AdnFromBlockZIP(part.decodeContent(), message.dico.index(), kZipLimit, budget,
-                    attachments.adnAttach.append(STR()), attachments.msofMacro);
+  if (part.fileKind == fkZip) {
+    addShape(attachments.adnAttach, [&](STR& shape) {
+      AdnFromBlockZIP(part.decodeContent(), dico, kZipLimit, budget, shape, attachments.msofMacro);
+    });
+  }
 }
 
 void addImageSize(const BLOCKPART& image, AttachmentFacts& attachments) {
@@ -135,13 +150,24 @@ void parseAttachments(const TQXMSG& message, AttachmentFacts& attachments) {
            0;
   };
   AttachmentBudget& common = message.scan.attachments ? *message.scan.attachments : attachments.budget;
+  Purse& purse = message.scan.purse ? *message.scan.purse : attachments.purse;
   std::unique_ptr<THTMLCONTEXT> attachedHtml;
   for (BLOCKPART* const part : message.msg.parts) {
     const bool isExamined = isFile(*part);
     if (isExamined) {
       // Messages within messages may overlap, so their parts have no bytes of their own.
-      AttachmentBudget budget = common.share(message.scan.attachments ? 0 : part->bodyLength);
-      examineAttachment(message, *part, budget, attachments);
+      const uint32_t own = message.scan.purse ? 0 : part->bodyLength;
+      message.getAdnFromBlock(regexField("AdnFilename"), part->fileName,
+                              attachments.adnFilename.append(STR()));
+      message.getAlphaFromBlock(regexField("AlphaFilename"), part->fileName,
+                                attachments.alphaFilename.append(STR()));
+      if (part->flags & pfAttachment && part->contentKind != pcImage && !part->imageKind)
+        ++attachments.bodyCounter;
+      AttachmentBudget budget = common.share(own);
+      const bool isEnough = Purse(purse, Purse::kForByte * own).spendOn([&] {
+        examineAttachment(message, *part, budget, attachments);
+      });
+      if (!isEnough) attachments.adnAttach.append(kCostly);
     }
 
     const TBLOCK id = Unenclosed(part->contentId, '<', '>');

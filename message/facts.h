@@ -22,6 +22,7 @@
 #include "ostrel.h"
 #include "shapes/mimeoleid.h"
 #include "toolkit/budget.h"
+#include "toolkit/purse.h"
 
 // What the messages inside one may cost it together.
 struct EmbeddedBudget {
@@ -44,6 +45,7 @@ struct ScanSettings {
   bool isReading = false;      // the message is judged again, by what other mail programs show of it
   // Budgets of the outermost message, for those inside it.
   EmbeddedBudget* embedded = nullptr;
+  Purse* purse = nullptr;
   AttachmentBudget* attachments = nullptr;
 };
 
@@ -181,8 +183,9 @@ struct AttachedFile {
 };
 
 struct AttachmentFacts {
-  mutable AttachmentBudget budget;  // messages inside have what this one leaves
-  int32_t bodyCounter = 0;          // attachments that aren't images
+  mutable Purse purse;  // messages inside have what this one leaves
+  mutable AttachmentBudget budget;
+  int32_t bodyCounter = 0;  // attachments that aren't images
   std::vector<AttachedFile> files;
   HASHTAB cid;
   STR adnParts, adnSize, imgSize, imgWeight;

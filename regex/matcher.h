@@ -43,7 +43,9 @@ class zb_regex_matcher {
   // match. A thorough one misses none, and has only the work that the last one left.
   void begin(bool thorough) {
     if (!thorough) {
-      work_ = least_work + work_per_byte * len_;
+      const int64_t work = least_work + work_per_byte * len_;
+      granted_ += work - work_;
+      work_ = work;
       guessed_ = false;
     }
     thorough_ = thorough;
@@ -52,6 +54,8 @@ class zb_regex_matcher {
     stack_.clear();
   }
   bool guessed() const { return guessed_; }
+  // What all searches cost together.
+  uint64_t spent() const { return static_cast<uint64_t>(granted_ - work_); }
   // Elements with a choice give up, which answers ABANDONED.
   void refuse_choices() { no_backtrack_ = true; }
 
@@ -159,6 +163,7 @@ class zb_regex_matcher {
   const uint32_t len_;
   zb_regmatch_t* const pairs_;
   int64_t work_ = 0;  // left to do
+  int64_t granted_ = 0;
   zb_regex_finder finder_;
   zb_regex_stack stack_;
   uint32_t pass_ = 0;       // matches of pivot elements in force; at 0 the next one is looked for

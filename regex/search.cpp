@@ -75,7 +75,7 @@ zb_reg_errcode_t search_around_pivot(const zb_regex& re, Matcher& matcher, zb_re
 }  // namespace
 
 zb_reg_errcode_t search_text(const zb_regex& re, const uint8_t* text, uint32_t len, uint32_t nmatch,
-                             zb_regmatch_t* pmatch) {
+                             zb_regmatch_t* pmatch, uint64_t* work) {
   if (!re.compiled || len > INT32_MAX) return ZB_REG_ABANDONED;
   const zb_regex_element& root = *re.root;
   if (root.min_len > len) return ZB_REG_NOMATCH;
@@ -112,6 +112,7 @@ zb_reg_errcode_t search_text(const zb_regex& re, const uint8_t* text, uint32_t l
     r = search(true);
     if (r == ZB_REG_ABANDONED) r = ZB_REG_NOMATCH;
   }
+  if (work) *work += matcher.spent();
   if (r == ZB_REG_OK && pmatch) std::copy_n(pairs, std::min(nmatch, re.group_count), pmatch);
   return r;
 }

@@ -1,10 +1,11 @@
 #include "toolkit/inflate.h"
 
 #include <sys/mman.h>
-#include <zlib.h>
 
 #include <algorithm>
 #include <new>
+
+#include "toolkit/purse.h"
 
 namespace {
 
@@ -16,60 +17,75 @@ void useHugePages(const std::string& buffer) {
   if (begin < end) madvise(reinterpret_cast<void*>(begin), end - begin, MADV_HUGEPAGE);
 }
 
-InflateResult inflateAll(z_stream& zlib, const InflateLimits& limits, Budget& budget, std::string& out) {
-  const uint64_t input = zlib.avail_in;
-  std::string chunk(limits.chunk, '\0');
-  uint32_t passes = 0;
-  bool damaged = false;
-  do {
-    zlib.next_out = reinterpret_cast<Bytef*>(chunk.data());
-    zlib.avail_out = limits.chunk;
-    const int code = inflate(&zlib, Z_NO_FLUSH);
-    damaged = code == Z_DATA_ERROR || code == Z_NEED_DICT;
-    if (damaged && limits.whole) return InflateResult::damaged;
-    if (code == Z_MEM_ERROR) throw std::bad_alloc();
-    if (!damaged && code != Z_OK && code != Z_STREAM_END && code != Z_BUF_ERROR)
-      return InflateResult::internal;
+}  // namespace
 
-    const size_t produced = limits.chunk - zlib.avail_out;
-    if (!budget.take(produced)) {
-      if (limits.whole) return InflateResult::malicious;
-      break;
-    }
-    // Makes room at once for what all of the data promises: moving much of it costs more than inflating it.
-    if (out.size() + produced > out.capacity() && zlib.total_in) {
-      const uint64_t promised = (out.size() + produced) * input / zlib.total_in;
-      out.reserve(out.size() + produced + static_cast<size_t>(std::min(promised, budget.left())));
-      useHugePages(out);
-    }
-    out.append(chunk, 0, produced);
-    if (limits.ratio != -1 && produced && zlib.total_in && ++passes % limits.period == 0 &&
-        static_cast<int64_t>(out.size()) > int64_t{limits.ratio} * static_cast<int64_t>(zlib.total_in)) {
-      return InflateResult::malicious;
-    }
-  } while (!zlib.avail_out && !damaged);
-  return out.empty() ? InflateResult::empty : InflateResult::ok;
+Inflater::Inflater(std::string_view packed, int windowBits) : packed_(packed), rest_(packed) {
+  Purse::pay(1000);  // for its tables
+  if (inflateInit2(&zlib_, windowBits) != Z_OK) throw std::bad_alloc();
 }
 
-}  // namespace
+size_t Inflater::read(char* out, size_t size) {
+  constexpr size_t kPiece = 512;
+  // Blocks that hold nothing but tables make more work than their size tells.
+  constexpr uint64_t kForPackedByte = 16;
+  size_t written = 0;
+  while (code_ == Z_OK || code_ == Z_BUF_ERROR) {
+    if (!zlib_.avail_in) {
+      // The stream's end may still stand behind what fills `out`.
+      const std::string_view piece = rest_.substr(0, kPiece);
+      if (piece.empty()) break;
+      Purse::pay(kForPackedByte * piece.size());
+      zlib_.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(piece.data()));
+      zlib_.avail_in = static_cast<uInt>(piece.size());
+      rest_.remove_prefix(piece.size());
+    }
+    const auto room = static_cast<uInt>(std::min<size_t>(size - written, 1 << 16));
+    zlib_.next_out = reinterpret_cast<Bytef*>(out + written);
+    zlib_.avail_out = room;
+    code_ = inflate(&zlib_, Z_NO_FLUSH);
+    if (code_ == Z_MEM_ERROR) throw std::bad_alloc();
+    const size_t now = room - zlib_.avail_out;
+    written += now;
+    Purse::pay(now);
+    if (written == size && zlib_.avail_in) break;
+  }
+  return written;
+}
 
 InflateResult inflateZlib(std::string_view data, const InflateLimits& limits, Budget& budget,
                           std::string& out) {
   out.clear();
   if (data.empty()) return InflateResult::empty;
-  z_stream zlib{};
-  zlib.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(data.data()));
-  zlib.avail_in = static_cast<uInt>(std::min<size_t>(data.size(), UINT32_MAX));
-  const int begun = inflateInit(&zlib);
-  if (begun == Z_MEM_ERROR) throw std::bad_alloc();
-  if (begun != Z_OK) return InflateResult::internal;
-  struct End {
-    z_stream& zlib;
-    ~End() { inflateEnd(&zlib); }
-  } end{zlib};
-  const InflateResult result = inflateAll(zlib, limits, budget, out);
+  Inflater inflater(data);
+  std::string chunk(limits.chunk, '\0');
+  uint32_t passes = 0;
+  InflateResult result = InflateResult::ok;
+  for (size_t produced = chunk.size(); produced == chunk.size() && !inflater.damaged();) {
+    produced = inflater.read(chunk.data(), chunk.size());
+    if (inflater.damaged() && limits.whole) {
+      result = InflateResult::damaged;
+      break;
+    }
+    if (!budget.take(produced)) {
+      if (limits.whole) result = InflateResult::malicious;
+      break;
+    }
+    // Makes room at once for what all of the data promises: moving much of it costs more than inflating it.
+    const uint64_t taken = inflater.taken();
+    if (out.size() + produced > out.capacity() && taken) {
+      const uint64_t promised = (out.size() + produced) * data.size() / taken;
+      out.reserve(out.size() + produced + static_cast<size_t>(std::min(promised, budget.left())));
+      useHugePages(out);
+    }
+    out.append(chunk, 0, produced);
+    if (limits.ratio != -1 && produced && taken && ++passes % limits.period == 0 &&
+        out.size() > static_cast<uint64_t>(limits.ratio) * taken) {
+      result = InflateResult::malicious;
+      break;
+    }
+  }
   if (result != InflateResult::ok) out.clear();
   // Streams that promised more than they had mustn't hold the room: many of them would use up a 32-bit host.
   if (out.capacity() / 2 > out.size()) out.shrink_to_fit();
-  return result;
+  return result == InflateResult::ok && out.empty() ? InflateResult::empty : result;
 }

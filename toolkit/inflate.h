@@ -1,11 +1,37 @@
-// Inflates data in the zlib format, whose sender may have packed a bomb.
+// Inflates data whose sender may have packed a bomb.
 #pragma once
+
+#include <zlib.h>
 
 #include <cstdint>
 #include <string>
 #include <string_view>
 
 #include "toolkit/budget.h"
+
+// A deflated stream, which pays for what it reads before it does so, and for what it writes.
+class Inflater {
+ public:
+  // windowBits: as zlib names the format.
+  explicit Inflater(std::string_view packed, int windowBits = MAX_WBITS);
+  ~Inflater() { inflateEnd(&zlib_); }
+  Inflater(const Inflater&) = delete;
+  Inflater& operator=(const Inflater&) = delete;
+
+  // Fills `out` as far as there is data. Answers how much it wrote.
+  size_t read(char* out, size_t size);
+
+  size_t taken() const { return packed_.size() - rest_.size() - zlib_.avail_in; }  // of the packed data
+  bool ended() const { return code_ == Z_STREAM_END; }
+  // It can't go on here.
+  bool damaged() const { return code_ != Z_OK && code_ != Z_BUF_ERROR && !ended(); }
+
+ private:
+  const std::string_view packed_;
+  std::string_view rest_;
+  z_stream zlib_{};
+  int code_ = Z_OK;
+};
 
 enum class InflateResult : uint32_t {
   ok = 0,

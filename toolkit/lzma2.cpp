@@ -6,6 +6,7 @@
 #include <cstdlib>
 #include <new>
 
+#include "toolkit/purse.h"
 #include "toolkit/reader.h"
 
 // The SDK has it for this format alone.
@@ -42,8 +43,9 @@ class Lzma2Chunks {
     if (!in.read(packedSize, std::endian::big)) return false;
     if (control >= newProperties && (!in.read(properties) || !use(properties))) return false;
     if (!decoder_.probs || !in.read(bytes, packedSize + 1u)) return false;
-    LzmaDec_InitDicAndState(&decoder_, control >= allAnew, control >= newState);
     const size_t size = ((control & 0x1Fu) << 16) + low + 1;
+    Purse::pay(kLzmaTables + bytes.size() + size);
+    LzmaDec_InitDicAndState(&decoder_, control >= allAnew, control >= newState);
     SizeT read = bytes.size();
     ELzmaStatus status;
     const size_t limit = std::min(decoder_.dicBufSize, decoder_.dicPos + size);
@@ -54,6 +56,7 @@ class Lzma2Chunks {
 
  private:
   bool add(std::string_view bytes, bool anew) {
+    Purse::pay(bytes.size());
     LzmaDec_InitDicAndState(&decoder_, anew, False);
     bytes = bytes.substr(0, decoder_.dicBufSize - decoder_.dicPos);
     std::copy(bytes.begin(), bytes.end(), decoder_.dic + decoder_.dicPos);

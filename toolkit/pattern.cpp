@@ -5,10 +5,12 @@
 #include "regex/compile.h"
 #include "regex/search.h"
 #include "toolkit/dump.h"
+#include "toolkit/purse.h"
 
 namespace {
 
 constexpr std::string_view operators = "^$()[]{}*+?.|\\";
+constexpr uint64_t kSearch = 100;  // of any, besides the bytes passed over
 
 // The bytes that a pattern without operators stands for.
 std::optional<std::string> literalOf(std::string_view pattern) {
@@ -37,6 +39,7 @@ std::optional<Pattern::Match> Pattern::find(std::string_view text) const {
   Match match;
   if (literal_) {
     const size_t at = text.find(*literal_);
+    Purse::pay(kSearch + std::min(at, text.size()));
     if (at == text.npos) return {};
     match.whole = text.substr(at, literal_->size());
     match.end = at + literal_->size();
@@ -45,10 +48,11 @@ std::optional<Pattern::Match> Pattern::find(std::string_view text) const {
   text = text.substr(0, INT32_MAX);  // the engine's places have 32 bits
   std::array<zb_regmatch_t, 1 + std::tuple_size_v<decltype(match.groups)>> pairs;
   pairs.fill({-1, -1});
-  if (!ready() || search_text(compiled_, reinterpret_cast<const uint8_t*>(text.data()),
-                              static_cast<uint32_t>(text.size()), pairs.size(), pairs.data()) != ZB_REG_OK) {
-    return {};
-  }
+  uint64_t work = kSearch;
+  const auto result = search_text(compiled_, reinterpret_cast<const uint8_t*>(text.data()),
+                                  static_cast<uint32_t>(text.size()), pairs.size(), pairs.data(), &work);
+  Purse::pay(work);
+  if (result != ZB_REG_OK) return {};
   const auto view = [&](zb_regmatch_t pair) {
     return pair.start < 0 ? std::string_view() : text.substr(pair.start, pair.end - pair.start);
   };

@@ -1,7 +1,7 @@
 // Purse: what the analysis of a message's attachments may cost, in bytes that are read, written or kept.
 //
-// Whoever works pays for it from the purse that is open on his thread, in the few places through which all work
-// goes. So no combination of small inputs makes much work, and a verdict doesn't depend on the machine.
+// Whoever works pays for it from the purse that is open on his thread, in the few places through which all
+// work goes. So no combination of small inputs makes much work, and a verdict doesn't depend on the machine.
 #pragma once
 
 #include <algorithm>
@@ -15,12 +15,12 @@ class Purse {
 
   static constexpr uint64_t kCommon = 32 << 20;  // for all attachments of a message together
   static constexpr uint64_t kForByte = 64;       // and for each byte of one that is examined
+  static constexpr uint64_t kForAnalysis = 1000;
 
   // What it pays, but for the first `own` bytes, is taken from `common` too, which must outlive it.
-  explicit Purse(uint64_t common = kCommon) : left_(common) {}
+  Purse() = default;
+  explicit Purse(uint64_t common) : left_(common) {}
   Purse(Purse& common, uint64_t own) : left_(own + common.left_), own_(own), common_(&common) {}
-  Purse(const Purse&) = delete;
-  Purse& operator=(const Purse&) = delete;
 
   uint64_t left() const { return left_; }
 
@@ -40,14 +40,15 @@ class Purse {
   static void pay(uint64_t bytes) {
     if (open_) open_->take(bytes);
   }
-  // Runs the analysis of a document within another on half of what is left, so that a bomb leaves enough for
-  // what stands beside it. False when that half was used up.
+  // Runs the analysis of a document within another, or one of several analyses, on half of what is left, so
+  // that a bomb leaves enough for what stands beside it. False when that half was used up.
   template <class Analysis>
   static bool payHalfFor(Analysis&& analysis) {
     if (!open_) {
       std::forward<Analysis>(analysis)();
       return true;
     }
+    pay(kForAnalysis);  // or many that find the purse empty would cost much together
     Purse& outer = *open_;
     const uint64_t half = outer.left_ / 2;
     Purse inner(half);
@@ -71,8 +72,8 @@ class Purse {
 
   void take(uint64_t bytes);
 
-  uint64_t left_;
+  uint64_t left_ = kCommon;
   uint64_t own_ = 0;
-  Purse* const common_ = nullptr;
+  Purse* common_ = nullptr;
   static constinit thread_local Purse* open_;
 };

@@ -27,11 +27,11 @@ TEST(Purse, TakesOfTheCommonOneWhatIsAboveItsOwn) {
 }
 
 TEST(Purse, LeavesHalfBesideAnInnerDocument) {
-  Purse purse(100);
+  Purse purse(100 + 3 * Purse::kForAnalysis);
   EXPECT_TRUE(purse.spendOn([] {
-    EXPECT_FALSE(Purse::payHalfFor([] { Purse::pay(1000); }));
+    EXPECT_FALSE(Purse::payHalfFor([] { Purse::pay(10'000); }));
     EXPECT_TRUE(Purse::payHalfFor([] { Purse::pay(25); }));
-    Purse::pay(25);
   }));
-  EXPECT_EQ(purse.left(), 0u);
+  EXPECT_EQ(purse.left(), (100 + 2 * Purse::kForAnalysis) / 2 - Purse::kForAnalysis - 25);
+  EXPECT_FALSE(purse.spendOn([] { Purse::payHalfFor([] { FAIL() << "there is nothing left"; }); }));
 }

@@ -8,6 +8,8 @@
 #include <string_view>
 #include <type_traits>
 
+#include "toolkit/purse.h"
+
 // The number in the first sizeof(T) bytes, of which there must be so many.
 template <std::unsigned_integral T>
 constexpr T numberAt(const char* bytes, std::endian order = std::endian::little) {
@@ -33,6 +35,7 @@ class Reader {
   template <std::unsigned_integral T>
   [[nodiscard]] bool read(T& value, std::endian order = std::endian::little) {
     if (left() < sizeof(T)) return false;
+    Purse::pay(sizeof(T));
     value = numberAt<T>(data_.data() + offset_, order);
     offset_ += sizeof(T);
     return true;
@@ -73,6 +76,7 @@ class Reader {
   // Bytes up to a NUL, which is passed but isn't among them.
   [[nodiscard]] bool readTerminated(std::string_view& bytes) {
     const size_t length = rest().find('\0');
+    Purse::pay(std::min(length, left()));
     if (length == std::string_view::npos) return false;
     bytes = rest().substr(0, length);
     offset_ += length + 1;

@@ -7,6 +7,7 @@
 #include <new>
 
 #include "toolkit/lzma2.h"
+#include "toolkit/purse.h"
 #include "toolkit/reader.h"
 
 using namespace std::string_view_literals;
@@ -235,6 +236,7 @@ std::string unpack(std::string_view archive, const Streams& streams, uint64_t& r
     return {};
   }
   ISzAlloc allocator = {[](void*, size_t n) { return std::malloc(n); }, [](void*, void* p) { std::free(p); }};
+  Purse::pay(kLzmaTables + packed.size() + out.size());
   SizeT written = out.size(), read = packed.size();
   ELzmaStatus status;
   const SRes result =

@@ -3,6 +3,7 @@
 #include <array>
 #include <bit>
 
+#include "toolkit/purse.h"
 #include "toolkit/reader.h"
 
 namespace {
@@ -76,6 +77,7 @@ VbaChunkFindings decompressVbaChunks(std::string_view chunks, Budget& budget, st
       findings.complete = false;
       size = chunks.size();
     }
+    Purse::pay(kChunkText);
     if (compressed) {
       ChunkText chunk;
       if (!chunk.decode(chunks, size)) findings.complete = false;

@@ -5,6 +5,7 @@
 
 #include "core/ascii.h"
 #include "toolkit/escapes.h"
+#include "toolkit/purse.h"
 #include "toolkit/reader.h"
 
 using namespace std::string_view_literals;
@@ -129,11 +130,13 @@ bool XmlTags::next() {
   constexpr std::pair<std::string_view, std::string_view> passed[] = {
       {"!--", "-->"}, {"![CDATA[", "]]>"}, {"?", "?>"}, {"!", ">"}};
   for (size_t open; (open = rest_.find('<')) != rest_.npos;) {
+    const size_t before = rest_.size();
     rest_.remove_prefix(open + 1);
     const auto* const section =
         std::ranges::find_if(passed, [&](const auto& mark) { return rest_.starts_with(mark.first); });
     const bool isTag = section == std::end(passed);
     const size_t end = isTag ? tagEnd(rest_) : rest_.find(section->second, section->first.size());
+    Purse::pay(before - rest_.size() + std::min(end, rest_.size()));
     broken_ = end == rest_.npos;
     if (broken_) break;
     if (isTag) {
@@ -155,6 +158,7 @@ bool XmlTags::next() {
 }
 
 std::string XmlTags::attribute(std::string_view name) const {
+  Purse::pay(attributes_.size());
   for (std::string_view rest = attributes_; skipBlanks(rest), !rest.empty();) {
     const std::string_view found = rest.substr(0, nameLength(rest));
     rest.remove_prefix(found.size());

@@ -7,6 +7,8 @@
 #include <new>
 
 #include "toolkit/dump.h"
+#include "toolkit/inflate.h"
+#include "toolkit/purse.h"
 #include "toolkit/reader.h"
 
 using namespace std::string_view_literals;
@@ -128,17 +130,9 @@ Unpacked copyStored(std::string_view packed, std::string& out) {
 }
 
 Unpacked inflateRaw(std::string_view packed, std::string& out) {
-  z_stream zlib{};
-  zlib.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(packed.data()));
-  zlib.avail_in = static_cast<uInt>(packed.size());
-  zlib.next_out = reinterpret_cast<Bytef*>(out.data());
-  zlib.avail_out = static_cast<uInt>(out.size());
-  if (inflateInit2(&zlib, -MAX_WBITS) != Z_OK) throw std::bad_alloc();
-  const int code = inflate(&zlib, Z_SYNC_FLUSH);
-  inflateEnd(&zlib);
-  if (code == Z_MEM_ERROR) throw std::bad_alloc();
-  return {packed.size() - zlib.avail_in, out.size() - zlib.avail_out, code == Z_STREAM_END,
-          code == Z_OK || code == Z_STREAM_END || code == Z_BUF_ERROR};
+  Inflater inflater(packed, -MAX_WBITS);
+  const size_t size = inflater.read(out.data(), out.size());
+  return {inflater.taken(), size, inflater.ended(), !inflater.damaged()};
 }
 
 const char* methodName(uint32_t method) {
@@ -260,6 +254,7 @@ ZipResult ZipArchive::extract(const ZipEntry& entry, Budget& budget, std::string
 
   // Packed data that gives little costs time.
   if (!budget.take(std::max<uint64_t>(size, packed.size()))) return ZipResult::overBudget;
+  Purse::pay(size);
   out.resize(static_cast<size_t>(size));
   const Unpacked unpacked = entry.method == 0 ? copyStored(packed, out) : inflateRaw(packed, out);
   if (!unpacked.sound || !unpacked.out) {
