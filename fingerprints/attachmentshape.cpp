@@ -8,7 +8,6 @@
 #include "fingerprints/pdf.h"
 #include "fingerprints/rtf.h"
 #include "fingerprints/textsearch.h"
-#include "toolkit/vbadecompress.h"
 
 namespace {
 
@@ -20,9 +19,7 @@ void describeOffice(TBLOCK document, const ShapeContext& context, STR& shape, ST
     shape = "MSOF::Macro:BAD-EMPTY";
     return;
   }
-  // Half of what there is: the analyser reads them, too.
-  Budget decoding(std::min(kMacroSources, context.budget.macros.left() / 2), &context.budget.macros);
-  AdnFromBlockMSOF(document, context.dico, "Virus-MSOF", true, decoding, shape, macros);
+  AdnFromBlockMSOF(document, context.dico, "Virus-MSOF", true, shape, macros);
   // Mail programs read such a message within a message, scanners may not.
   const bool isOther = shape == "MSOF::Macro:BAD-VIRUSMAGIC" || shape == "MSOF::Macro:BAD-MAGIC";
   if (isOther && containsFolded(document, "MIME-Version:") &&

@@ -11,7 +11,6 @@
 #include "fingerprints/pdfsignature.h"
 #include "fingerprints/rtf.h"
 #include "toolkit/filetype.h"
-#include "toolkit/vbadecompress.h"
 #include "toolkit/zip.h"
 
 namespace {
@@ -59,14 +58,13 @@ void InnerDocuments::describe(std::string_view file, int depth) {
     for (const std::string& inner : newAdnFromBlockPDF(document, dico, budget, uris, others, others, others))
       if (depth < kDeepest) describe(inner, depth + 1);
   } else if (type == FileType::executable) {
-    Budget decoding(kMacroSources, &budget.macros);
-    AdnFromBlockMSOF(document, dico, "Virus-MSOF", true, decoding, shape, macros);
+    AdnFromBlockMSOF(document, dico, "Virus-MSOF", true, shape, macros);
   } else {
     if (file.starts_with("{\\rt")) {
       AdnFromBlockRTF(document, shape);
       if (!shape.empty()) shapes.append(std::exchange(shape, {}));
     }
-    newAdnFromBlockMSOF(document, false, dico, "Virus-MSOF", budget, shape, uris, macros);
+    newAdnFromBlockMSOF(document, false, dico, "Virus-MSOF", shape, uris, macros);
   }
   if (!shape.empty()) shapes.append(std::move(shape));
 }

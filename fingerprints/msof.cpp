@@ -8,6 +8,7 @@
 #include "fingerprints/msofmacros.h"
 #include "fingerprints/msofsummary.h"
 #include "fingerprints/textsearch.h"
+#include "toolkit/purse.h"
 
 namespace {
 
@@ -49,8 +50,8 @@ const char* describePackage(std::string_view package) {
 }
 
 // Looks for encryption, packages and macros, up to the first of the first or last.
-MacroResult scanDirectory(MsofFile& file, const HSTUFF& dico, const SectionName& section, Budget& decoding,
-                          STR& fingerprint, STRVECT& macros) {
+MacroResult scanDirectory(MsofFile& file, const HSTUFF& dico, const SectionName& section, STR& fingerprint,
+                          STRVECT& macros) {
   constexpr std::string_view encryption[] = {"StrongEncryptionDataSpace", "StrongEncryptionTransform",
                                              "EncryptionInfo"};
   MsofFile::Stream stream;
@@ -68,17 +69,13 @@ MacroResult scanDirectory(MsofFile& file, const HSTUFF& dico, const SectionName&
       return MacroResult::none;
     }
     if (isPackage) fingerprint += describePackage(stream.content());
-    if (hasMacros) return readMacros(file, stream.data, dico, section, decoding, fingerprint, macros);
+    if (hasMacros) return readMacros(file, stream.data, dico, section, fingerprint, macros);
   }
   return MacroResult::none;
 }
 
-}  // namespace
-
-void AdnFromBlockMSOF(TBLOCK data, const HSTUFF& dico, const SectionName& section, bool strict,
-                      Budget& decoding, STR& fingerprint, STRVECT& macros) {
-  if (!fingerprint.empty()) fingerprint += ':';
-  fingerprint += "MSOF::Macro";
+void describeFile(TBLOCK data, const HSTUFF& dico, const SectionName& section, bool strict, STR& fingerprint,
+                  STRVECT& macros) {
   MsofFile file(data.view(), strict);
   if (const char* token = file.open()) {
     const bool virus = token == std::string_view(":BAD-MAGIC") && isVirusMagic(data.view(), dico);
@@ -100,7 +97,7 @@ void AdnFromBlockMSOF(TBLOCK data, const HSTUFF& dico, const SectionName& sectio
     }
   }
 
-  switch (scanDirectory(file, dico, section, decoding, fingerprint, macros)) {
+  switch (scanDirectory(file, dico, section, fingerprint, macros)) {
     case MacroResult::none:
       fingerprint += ":NOMACROFOUND";
       break;
@@ -110,4 +107,14 @@ void AdnFromBlockMSOF(TBLOCK data, const HSTUFF& dico, const SectionName& sectio
       fingerprint += ":MACRO-SECTDICO-PRB";
       break;
   }
+}
+
+}  // namespace
+
+void AdnFromBlockMSOF(TBLOCK file, const HSTUFF& dico, const SectionName& section, bool strict,
+                      STR& fingerprint, STRVECT& macros) {
+  if (!fingerprint.empty()) fingerprint += ':';
+  fingerprint += "MSOF::Macro";
+  const auto describe = [&] { describeFile(file, dico, section, strict, fingerprint, macros); };
+  if (!Purse::payHalfFor(describe)) fingerprint += ":COSTLY";
 }

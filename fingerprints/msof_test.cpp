@@ -4,7 +4,7 @@
 
 #include "dictionary/testdictionary.h"
 #include "fingerprints/testoffice.h"
-#include "toolkit/vbadecompress.h"
+#include "toolkit/purse.h"
 
 using namespace std::string_literals;
 
@@ -19,18 +19,19 @@ no number
 0x300905A4D
 )";
 
+constexpr uint64_t kRoom = 32 << 20;
+
 struct Described {
   std::string fingerprint;
   std::vector<std::string> macros;
 };
 
-Described describe(const std::string& file, bool strict = true, const char* dictionary = kDictionary,
-                   uint64_t room = kMacroSources) {
+Described describe(const std::string& file, bool strict = true, const char* dictionary = kDictionary) {
   STR fingerprint;
   STRVECT macros;
-  Budget decoding(room);
-  AdnFromBlockMSOF(toBlock(file), *testDictionary(dictionary), "Virus-MSOF", strict, decoding, fingerprint,
-                   macros);
+  const auto dico = testDictionary(dictionary);
+  Purse(kRoom).spendOn(
+      [&] { AdnFromBlockMSOF(toBlock(file), *dico, "Virus-MSOF", strict, fingerprint, macros); });
   return {fingerprint, {macros.begin(), macros.end()}};
 }
 
@@ -157,8 +158,8 @@ TEST(MsofTest, EndlessMacrosAreCutShort) {
   size_t sum = 0;
   const Described macros = describe(file.build());
   for (const std::string& macro : macros.macros) sum += macro.size();
-  EXPECT_EQ(sum, kMacroSources);
-  EXPECT_TRUE(macros.fingerprint.ends_with("W0")) << macros.fingerprint;
+  EXPECT_LE(sum, kRoom / 8);  // rules search them
+  EXPECT_TRUE(macros.fingerprint.ends_with("W1:COSTLY")) << macros.fingerprint;
 }
 
 TEST(MsofTest, PackagesAndEncryption) {
@@ -187,18 +188,16 @@ TEST(MsofTest, PackagesAndEncryption) {
   EXPECT_EQ(fingerprint(locked.build()), "MSOF::Macro:Charset=1252:NC=300:CRYPT:NOMACROFOUND");
 }
 
-// Thousands of entries that name one long stream would be copied and searched again and again.
-TEST(MsofTest, SharedStreamsAreReadOnlySoOften) {
+// Thousands of entries that name one long stream are copied and searched again and again.
+TEST(MsofTest, SharedStreamsCost) {
   TestCompound large = document();
   large.stream(u"\1Ole10Native", std::string(100000, ' ') + "a.js function");
-  for (int i = 0; i < 100; ++i) large.stream(u"\1Ole10Native", "a");
+  for (int i = 0; i < 500; ++i) large.stream(u"\1Ole10Native", "a");
   std::string file = large.build();
   const std::string entry = file.substr(TestCompound::entryAt(2) + 116, 8);
-  for (uint32_t i = 3; i < 103; ++i) file.replace(TestCompound::entryAt(i) + 116, 8, entry);
+  for (uint32_t i = 3; i < 503; ++i) file.replace(TestCompound::entryAt(i) + 116, 8, entry);
   const std::string found = fingerprint(file);
-  EXPECT_LE(found.size(),
-            std::string("MSOF::Macro:Charset=1252:NC=300:JSEmbededGen:JSEmbededGen:NOMACROFOUND").size());
-  EXPECT_NE(found.find(":JSEmbededGen"), found.npos);
+  EXPECT_TRUE(found.ends_with(":JSEmbededGen:COSTLY")) << found;
 }
 
 // A file that breaks off within a stream.

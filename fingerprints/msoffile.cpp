@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "toolkit/filetype.h"
+#include "toolkit/purse.h"
 
 namespace {
 
@@ -38,7 +39,7 @@ std::string_view MsofFile::Sectors::at(uint32_t id) const {
 }
 
 MsofFile::MsofFile(std::string_view file, bool strict)
-    : strict_(strict), reading_(uint64_t{2} * file.size()), header_(file.substr(0, kHeaderSize)) {
+    : strict_(strict), header_(file.substr(0, kHeaderSize)) {
   header_.resize(kHeaderSize);
   sectors_.bytes = file;
 }
@@ -127,7 +128,8 @@ bool MsofFile::checkChain(const Sectors& sectors, uint32_t start) {
   const uint32_t longest = std::min(sectors.linkCount(), kLongestChain);
   uint32_t count = 0;
   for (uint32_t id = start; !isMark(id); id = sectors.after(id)) {
-    if (id >= sectors.linkCount() || ++count > longest || !reading_.take(sizeof id)) return false;
+    if (id >= sectors.linkCount() || ++count > longest) return false;
+    Purse::pay(4);
   }
   return true;
 }
@@ -149,7 +151,8 @@ bool MsofFile::readChain(const Sectors& sectors, uint32_t start, std::string& da
   for (uint32_t id = start; !isMark(id); id = sectors.after(id)) {
     const std::string_view bytes = sectors.at(id);
     const bool whole = bytes.size() == sectors.size;
-    if (bytes.empty() || (strict_ && !whole) || !reading_.take(bytes.size())) return false;
+    if (bytes.empty() || (strict_ && !whole)) return false;
+    Purse::pay(bytes.size());
     data += bytes;
     if (!whole) {
       data.append(sectors.size - bytes.size(), '\0');

@@ -7,7 +7,6 @@
 #include <string_view>
 #include <vector>
 
-#include "toolkit/budget.h"
 #include "toolkit/reader.h"
 
 class MsofFile {
@@ -41,8 +40,7 @@ class MsofFile {
     uint32_t size = 0;  // as the directory declares it
     std::string_view content() const { return std::string_view(data).substr(0, size); }
   };
-  // False when it can't be read, or when the file's streams have been read so often that some must share
-  // their sectors.
+  // False when it can't be read.
   bool read(const Entry& entry, Stream& stream);
 
  private:
@@ -73,7 +71,6 @@ class MsofFile {
   }
 
   bool strict_;
-  Budget reading_;
   std::string header_;
   Sectors sectors_, shortSectors_;
   std::vector<Entry> entries_;

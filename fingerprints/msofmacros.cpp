@@ -4,6 +4,7 @@
 
 #include "fingerprints/sizeletter.h"
 #include "fingerprints/textsearch.h"
+#include "toolkit/purse.h"
 #include "toolkit/vbadecompress.h"
 
 namespace {
@@ -109,7 +110,7 @@ void msof_analyze_vba(const MacroWords& words, std::string_view source, MacroTok
 }
 
 MacroResult readMacros(MsofFile& file, std::string_view project, const HSTUFF& dico,
-                       const SectionName& section, Budget& decoding, STR& fingerprint, STRVECT& sources) {
+                       const SectionName& section, STR& fingerprint, STRVECT& sources) {
   const std::vector<Module> modules = listModules(project);
   if (modules.empty()) return MacroResult::none;
   const MacroWords words(dico, section);
@@ -128,16 +129,14 @@ MacroResult readMacros(MsofFile& file, std::string_view project, const HSTUFF& d
       const std::string_view content = stream.content();
       const std::string_view chunks = content.substr(std::min<size_t>(content.size(), module.offset + 1));
       std::string source;
-      const VbaChunkFindings findings = decompressVbaChunks(chunks, decoding, source);
+      const bool isWhole = Purse::payHalfFor([&] { decompressVbaChunks(chunks, source); });
       if (source.empty()) {
-        if (findings.overBudget) return result;
         result = MacroResult::none;
         continue;
       }
       source.resize(std::min(source.find('\0'), source.size()));
-      msof_analyze_vba(words, sources.append(std::move(source)), MacroToken::older, fingerprint);
+      msof_analyze_vba(words, sources.append(std::move(source)), MacroToken::older, fingerprint, !isWhole);
       result = words.known() ? MacroResult::rated : MacroResult::unknownWords;
-      if (findings.overBudget) return result;
     }
   }
   return result;

@@ -38,6 +38,6 @@ void msof_analyze_vba(const MacroWords& words, std::string_view source, MacroTok
 enum class MacroResult { none, rated, unknownWords };
 
 // Reads the macros of a document whose stream "_VBA_PROJECT" lists them, and tells what became of the last
-// one. The sources are charged to the budget; when it is used up, the rest is left out.
+// one.
 MacroResult readMacros(MsofFile& file, std::string_view project, const HSTUFF& dico,
-                       const SectionName& section, Budget& decoding, STR& fingerprint, STRVECT& sources);
+                       const SectionName& section, STR& fingerprint, STRVECT& sources);

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <bit>
-#include <new>
 #include <optional>
 #include <string>
 
@@ -11,6 +10,7 @@
 #include "fingerprints/officetext.h"
 #include "fingerprints/textsearch.h"
 #include "office/document.h"
+#include "toolkit/purse.h"
 
 namespace {
 
@@ -90,25 +90,48 @@ const char* tokenOf(const compound_embedded_file_s& file) {
 // Rules see only the first 1,000 characters of a shape: what counts needs the last of them.
 constexpr size_t kMostHarmless = 900;
 
-using Document = std::unique_ptr<office_document_s, decltype(&office_document_free)>;
-
-// Never null: without memory no message gets a verdict.
-Document parse(AttachmentBudget& budget, std::string_view data, uint32_t* result = nullptr) {
-  office_document_s* document = nullptr;
-  const uint32_t found =
-      parseOfficeWithin(&budget, &document, nullptr, reinterpret_cast<const uint8_t*>(data.data()),
-                        static_cast<uint32_t>(data.size()));
-  if (!document) throw std::bad_alloc();
-  if (result) *result = found;
-  return {document, office_document_free};
-}
-
 // Takes the texts that it lists out of the documents.
 class OfficeDescription {
  public:
-  OfficeDescription(const HSTUFF& dico, const SectionName& section, AttachmentBudget& budget,
-                    STR& fingerprint, STRVECT& uris, STRVECT& macros)
-      : dico_(dico), section_(section), budget_(budget), out_(fingerprint), uris_(uris), macros_(macros) {}
+  OfficeDescription(const HSTUFF& dico, const SectionName& section, STR& fingerprint, STRVECT& uris,
+                    STRVECT& macros)
+      : dico_(dico), section_(section), out_(fingerprint), uris_(uris), macros_(macros) {}
+
+  // Of an unsound document only what runs or is fetched.
+  void describe(office_document_s& document, bool isSound) {
+    spendOn([&] {
+      if (!isSound) return describeCode(document);
+      isCostly_ |= document.isCostly;
+      if (document.compound) describe(*document.compound);
+      if (document.ooxml) describe(*document.ooxml);
+    });
+    tellCosts();
+  }
+  // Likewise of a document that is saved as text.
+  void describeText(std::string_view text) {
+    OfficeText found;
+    spendOn([&] { readOfficeText(text, found); });
+    spendOn([&] {
+      for (const std::string& file : found.files) describeInner(file);
+    });
+    describeUris(found.uris);
+    tellCosts();
+  }
+
+ private:
+  // When the purse is empty, what was found until then stands.
+  template <class Task>
+  void spendOn(Task&& task) {
+    try {
+      task();
+    } catch (const Purse::Empty&) {
+      isCostly_ = true;
+    }
+  }
+  // No honest document costs so much.
+  void tellCosts() {
+    if (isCostly_) out_ += ":COSTLY";
+  }
 
   void describe(compound_document_s& document) {
     const uint64_t defects = document.directory.flags.bits();
@@ -139,6 +162,11 @@ class OfficeDescription {
 
   // What runs or is fetched when a document is opened, and the programs and objects in it when nothing else
   // has told them. That counts in damaged documents, too, and in those inside others: offices open them.
+  void describeCode(office_document_s& document) {
+    isCostly_ |= document.isCostly;
+    if (document.compound) describeCode(*document.compound, true);
+    if (document.ooxml) describeCode(*document.ooxml, true);
+  }
   void describeCode(compound_document_s& document, bool withFiles) {
     if (withFiles) describeFiles(document.embeddedFiles, true);
     describeFiles(document.furtherFiles, true);
@@ -173,13 +201,16 @@ class OfficeDescription {
     const FileType type = fileType(file);
     if ((type != FileType::compound && type != FileType::zip) || depth_ == kDeepest) return;
     ++depth_;
-    const Document document = parse(budget_, file);
-    if (document->compound) describeCode(*document->compound, true);
-    if (document->ooxml) describeCode(*document->ooxml, true);
+    spendOn([&] {
+      isCostly_ |= !Purse::payHalfFor([&] {
+        office_document_s document;
+        parseOffice(file, document);
+        describeCode(document);
+      });
+    });
     --depth_;
   }
 
- private:
   void describeFiles(const std::vector<compound_embedded_file_s>& files, bool onlyPrograms) {
     for (const compound_embedded_file_s& file : files) {
       const std::string_view token = tokenOf(file);
@@ -238,56 +269,50 @@ class OfficeDescription {
 
   const HSTUFF& dico_;
   const SectionName& section_;
-  AttachmentBudget& budget_;
   STR& out_;
   STRVECT& uris_;
   STRVECT& macros_;
   std::optional<MacroWords> words_;
   int depth_ = 0;
+  bool isCostly_ = false;
 };
 
 }  // namespace
 
 void newAdnFromBlockMSOF(TBLOCK data, bool isNamedSo, const HSTUFF& dico, const SectionName& section,
-                         AttachmentBudget& budget, STR& fingerprint, STRVECT& uris, STRVECT& macros) {
-  uint32_t result;
-  const Document document = parse(budget, data.view(), &result);
-  STR inText;  // what a text runs or fetches
-  if (result == kOfficeUnknownType) {
-    OfficeText text = readOfficeText(data.view(), budget.decoded);
-    OfficeDescription description(dico, section, budget, inText, uris, macros);
-    for (const std::string& file : text.files) description.describeInner(file);
-    description.describeUris(text.uris);
-  }
-  const bool isDocument =
-      document->compound || (document->ooxml && !document->ooxml->archive->entries().empty());
-  if (!isDocument && !isNamedSo && inText.empty()) return;
-
-  fingerprint += "MS";
-  OfficeDescription description(dico, section, budget, fingerprint, uris, macros);
+                         STR& fingerprint, STRVECT& uris, STRVECT& macros) {
+  office_document_s document;
+  const OfficeResult result = parseOffice(data.view(), document);
+  STR found = "MS";
   switch (result) {
     case kOfficeAnalysed:
-      fingerprint += document->compound ? ":C" : ":O";
-      if (document->compound) description.describe(*document->compound);
-      if (document->ooxml) description.describe(*document->ooxml);
+      found += document.compound ? ":C" : ":O";
       break;
     case kOfficeInvalid: {
-      const char* defect = document->compound ? firstOf(kFatalDefects, document->compound->flags) : nullptr;
-      fingerprint += defect ? defect : document->compound ? ":INV-OTHERS" : ":ERR-UNDEF";
-      if (document->compound) description.describeCode(*document->compound, true);
-      if (document->ooxml) description.describeCode(*document->ooxml, true);
+      const char* defect = document.compound ? firstOf(kFatalDefects, document.compound->flags) : nullptr;
+      found += defect ? defect : document.compound ? ":INV-OTHERS" : ":ERR-UNDEF";
       break;
     }
     case kOfficeEmpty:
-      fingerprint += ":EMPTY";
+      found += ":EMPTY";
       break;
     case kOfficeUnknownType:
-      fingerprint += ":ERR-MAGIC" + inText;
+      found += ":ERR-MAGIC";
       break;
     case kOfficeOtherZip:
-      fingerprint += ":ERR-OOXML-CONTENT";
+      found += ":ERR-OOXML-CONTENT";
       break;
     default:
-      fingerprint += ":ERR-UNDEF-GEN";
+      found += ":ERR-UNDEF-GEN";
   }
+  const size_t status = found.size();
+  OfficeDescription description(dico, section, found, uris, macros);
+  if (result == kOfficeUnknownType)
+    description.describeText(data.view());
+  else
+    description.describe(document, result == kOfficeAnalysed);
+
+  const bool isDocument =
+      document.compound || (document.ooxml && !document.ooxml->archive->entries().empty());
+  if (isDocument || isNamedSo || found.size() > status) fingerprint += found;
 }

@@ -17,9 +17,8 @@ DescribedOffice describeOffice(const std::string& file,
                                const char* dictionary = "[#Virus-MSOF]\n<1>shell\n") {
   DescribedOffice described;
   STRVECT uris, macros;
-  AttachmentBudget budget;
-  newAdnFromBlockMSOF(toBlock(file), true, *testDictionary(dictionary), "Virus-MSOF", budget,
-                      described.fingerprint, uris, macros);
+  newAdnFromBlockMSOF(toBlock(file), true, *testDictionary(dictionary), "Virus-MSOF", described.fingerprint,
+                      uris, macros);
   described.uris.assign(uris.begin(), uris.end());
   described.macros.assign(macros.begin(), macros.end());
   return described;

@@ -4,16 +4,17 @@
 #include "core/wblock.h"
 #include "toolkit/filetype.h"
 #include "toolkit/inflate.h"
+#include "toolkit/purse.h"
 #include "toolkit/xml.h"
 
 namespace {
 
-// Each takes what it decodes from the text.
+// Each decodes what a text begins with.
 
-std::string takeBase64(std::string_view& text) {
+std::string fromBase64(std::string_view text) {
   constexpr std::string_view others = "<>\"'&;:-%{}()[]#";  // end it in XML, in MIME and in scripts
   const TBLOCK base64 = toBlock(text.substr(0, text.find_first_of(others)));
-  text.remove_prefix(base64.len);
+  Purse::pay(uint64_t{4} * base64.len);
   std::string file(base64.len, '\0');
   WBLOCK decoded = writable(file);
   TBLOCK::BlockUnbase64(base64, decoded, true);
@@ -21,43 +22,56 @@ std::string takeBase64(std::string_view& text) {
   return file;
 }
 
-std::string takeHex(std::string_view& text) {
+std::string fromHex(std::string_view text) {
   std::string file;
   int high = -1;
-  for (; !text.empty(); text.remove_prefix(1)) {
-    const int digit = hexValue(text.front());
-    if (digit < 0 && !isSpace(text.front())) break;
+  for (const char c : text) {
+    const int digit = hexValue(c);
+    if (digit < 0 && !isSpace(c)) break;
     if (digit < 0) continue;
     if (high >= 0) file += static_cast<char>(high * 16 + digit);
     high = high < 0 ? digit : -1;
   }
+  Purse::pay(8 * file.size());
   return file;
 }
 
 // The packed data begins at no fixed place.
-std::string takePacked(std::string_view& text, Budget& budget) {
+std::string fromActiveMime(std::string_view text) {
   constexpr size_t kLongestFields = 256;
-  const std::string file = takeBase64(text);
+  const std::string file = fromBase64(text);
   std::string unpacked;
+  Budget unlimited(UINT64_MAX);
   for (size_t at = 0; (at = file.find('x', at)) < kLongestFields; ++at) {
     const auto packed = std::string_view(file).substr(at);
-    if (inflateZlib(packed, {.ratio = -1}, budget, unpacked) == InflateResult::ok) break;
+    if (inflateZlib(packed, {.ratio = -1}, unlimited, unpacked) == InflateResult::ok) break;
   }
   return unpacked;
 }
 
-// Adds the files that begin where the text has `start`, whatever its case. None hides the next one, since
-// each search goes on right behind that start.
-template <class Take>
-void addFiles(std::string_view text, std::string_view start, Take take, Budget& budget,
-              std::vector<std::string>& files) {
-  for (int64_t at; (at = TBLOCK::FindFolded(toBlock(text), toBlock(start))) >= 0;) {
-    text.remove_prefix(static_cast<size_t>(at));
-    std::string_view rest = text;
-    std::string file = take(rest);
-    if (!budget.take(text.size() - rest.size())) break;
+// Whether a text begins with another one, but for blanks in between: readers pass over them.
+bool startsSpaced(std::string_view text, std::string_view start, bool ignoresCase) {
+  size_t found = 0;
+  for (size_t at = 0; at < text.size() && found < start.size(); ++at) {
+    const char c = ignoresCase ? toLower(text[at]) : text[at];
+    if (c == start[found])
+      ++found;
+    else if (!isSpace(c))
+      return false;
+  }
+  return found == start.size();
+}
+
+// Adds the files that begin where the text has `start`. None hides the next one, since each search goes on
+// right behind that start.
+void addFiles(std::string_view text, std::string_view start, bool ignoresCase,
+              std::string (*decode)(std::string_view), std::vector<std::string>& files) {
+  const char first[] = {start.front(), ignoresCase ? toUpper(start.front()) : start.front()};
+  for (size_t at; (at = text.find_first_of(std::string_view(first, 2))) != text.npos; text.remove_prefix(1)) {
+    text.remove_prefix(at);
+    if (!startsSpaced(text, start, ignoresCase)) continue;
+    std::string file = decode(text);
     if (fileType(file) == FileType::compound) files.push_back(std::move(file));
-    text.remove_prefix(start.size());
   }
 }
 
@@ -83,20 +97,15 @@ void addXmlUris(std::string_view text, std::vector<ooxml_uri_s>& uris) {
 
 }  // namespace
 
-OfficeText readOfficeText(std::string_view text, Budget& budget) {
-  OfficeText found;
+void readOfficeText(std::string_view text, OfficeText& found) {
   std::string plain;
   if (xmlFromUtf16(text, plain)) text = plain;
-  const auto add = [&](std::string_view start, auto take) {
-    addFiles(text, start, take, budget, found.files);
-  };
-  add("0M8R4KGxGuE", takeBase64);
-  add("QWN0aXZlTWltZ", [&](std::string_view& rest) { return takePacked(rest, budget); });
-  if (text.starts_with("{\\rt")) {
-    add("d0cf11e0a1b11ae1", takeHex);
+  const bool isRtf = text.starts_with("{\\rt");
+  if (isRtf)
     addRtfTemplates(text, found.uris);
-  } else if (budget.take(text.size())) {
+  else
     addXmlUris(text, found.uris);
-  }
-  return found;
+  addFiles(text, "0M8R4KGxGuE", false, fromBase64, found.files);
+  addFiles(text, "QWN0aXZlTWltZ", false, fromActiveMime, found.files);
+  if (isRtf) addFiles(text, "d0cf11e0a1b11ae1", true, fromHex, found.files);
 }

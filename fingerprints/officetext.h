@@ -6,11 +6,10 @@
 #include <vector>
 
 #include "office/package.h"
-#include "toolkit/budget.h"
 
 struct OfficeText {
   std::vector<std::string> files;  // compound ones, as macros are kept in
   std::vector<ooxml_uri_s> uris;   // of what lies elsewhere
 };
 
-OfficeText readOfficeText(std::string_view text, Budget& budget);
+void readOfficeText(std::string_view text, OfficeText& found);

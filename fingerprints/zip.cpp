@@ -8,7 +8,6 @@
 #include "fingerprints/rtf.h"
 #include "fingerprints/textsearch.h"
 #include "toolkit/filetype.h"
-#include "toolkit/vbadecompress.h"
 #include "toolkit/zip.h"
 
 namespace {
@@ -39,8 +38,7 @@ class ZipWalk {
         limit_(limit),
         fingerprint_(fingerprint),
         macros_(macros),
-        unpacking_(Budget::for_document, &budget.decoded),
-        decoding_(kMacroSources, &budget.macros) {}
+        unpacking_(Budget::for_document, &budget.decoded) {}
 
   void walk(TBLOCK data, uint32_t depth) {
     const ZipArchive archive(data.view());
@@ -65,7 +63,7 @@ class ZipWalk {
     return result == ZipResult::ok;
   }
   void describeOffice(TBLOCK document, bool strict) {
-    AdnFromBlockMSOF(document, dico_, "Virus-MSOF", strict, decoding_, fingerprint_, macros_);
+    AdnFromBlockMSOF(document, dico_, "Virus-MSOF", strict, fingerprint_, macros_);
   }
 
   // Of several members only those count that belong to Office documents.
@@ -144,7 +142,6 @@ class ZipWalk {
   STR& fingerprint_;
   STRVECT& macros_;
   Budget unpacking_;
-  Budget decoding_;
 };
 
 }  // namespace

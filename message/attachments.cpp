@@ -66,13 +66,11 @@ void addShape(STRVECT& shapes, Read read) {
 void describeOffice(BLOCKPART& part, InnerDocuments& inner) {
   const TBLOCK document = part.decodeContent();
   if (document.empty()) return;
-  bool isOther = false;
-  addShape(inner.shapes, [&](STR& shape) {
-    newAdnFromBlockMSOF(document, isOfficeFile(part) || isOfficeArchive(part), inner.dico, "Virus-MSOF",
-                        inner.budget, shape, inner.uris, inner.macros);
-    isOther = shape.empty();
-  });
-  if (isOther && part.fileKind == fkZip) inner.describeArchive(document.view());
+  STR shape;
+  newAdnFromBlockMSOF(document, isOfficeFile(part) || isOfficeArchive(part), inner.dico, "Virus-MSOF", shape,
+                      inner.uris, inner.macros);
+  if (shape.empty() && part.fileKind == fkZip) inner.describeArchive(document.view());
+  addFilled(shape, inner.shapes);
 }
 
 void examineAttachment(const TQXMSG& message, BLOCKPART& part, AttachmentBudget& budget,

@@ -1,19 +1,20 @@
 #include "office/allocation.h"
 
-#include <algorithm>
-
+#include "toolkit/purse.h"
 #include "toolkit/reader.h"
 
-void compound_secid_array_s::append(const char* sector, uint32_t count) {
-  for (uint32_t i = 0; i < count; ++i) ids.push_back(numberAt<uint32_t>(sector + i * sizeof(uint32_t)));
-  size = std::max(size, static_cast<uint32_t>(ids.size()));
+void compound_secid_array_s::append(std::string_view bytes, uint32_t count) {
+  Purse::pay(uint64_t{4} * count);
+  Reader in(bytes);
+  for (uint32_t i = 0; i < count; ++i) {
+    uint32_t id = 0;
+    static_cast<void>(in.read(id));
+    ids.push_back(id);
+  }
 }
 
 void compound_secid_array_s::count() {
-  const auto missing = size - static_cast<uint32_t>(ids.size());
-  regular = missing;
-  difatMarks = fatMarks = endMarks = freeMarks = 0;
-  highestUsed = missing ? size - 1 : 0;
+  regular = difatMarks = fatMarks = endMarks = freeMarks = highestUsed = 0;
   for (uint32_t i = 0; i < ids.size(); ++i) {
     switch (ids[i]) {
       case kDifatSector:
@@ -31,6 +32,6 @@ void compound_secid_array_s::count() {
       default:
         ++regular;
     }
-    if (!missing && ids[i] < kEndOfChain) highestUsed = i;
+    if (ids[i] < kEndOfChain) highestUsed = i;
   }
 }

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string_view>
 #include <vector>
 
 // From the first of these on, an id names no sector but tells what an entry is for.
@@ -17,12 +18,12 @@ constexpr bool isSector(uint32_t id) {
 
 struct compound_secid_array_s {
   std::vector<uint32_t> ids;
-  uint32_t size = 0;  // with the entries that the file should have but doesn't; they are 0
 
   uint32_t regular = 0, difatMarks = 0, fatMarks = 0, endMarks = 0, freeMarks = 0;
   uint32_t highestUsed = 0;  // the last index whose entry is neither an end nor free
 
-  uint32_t operator[](uint32_t id) const { return id < ids.size() ? ids[id] : 0; }
-  void append(const char* sector, uint32_t count);  // so many little-endian ids
-  void count();                                     // works out the numbers above
+  uint32_t size() const { return static_cast<uint32_t>(ids.size()); }
+  // Adds so many little-endian ids. Those that the bytes end before are 0.
+  void append(std::string_view bytes, uint32_t count);
+  void count();  // works out the numbers above
 };

@@ -2,13 +2,23 @@
 #pragma once
 
 #include <memory>
+#include <utility>
 
 #include "office/config.h"
-#include "toolkit/budget.h"
-#include "toolkit/vbadecompress.h"
+#include "toolkit/purse.h"
 
 struct Analysis {
   std::shared_ptr<const office_config_s> config = office_config();
-  Budget budget;  // of the whole document, with all documents inside it
-  Budget macros{kMacroSources};
+  bool isCostly = false;  // a step used up what it might cost, so there may be more than was found
+
+  // Each step has half of what is left, so that none hides what the next ones find. Once there is nothing left,
+  // they are passed over.
+  template <class Step>
+  void spendOn(Step&& step) {
+    try {
+      if (Purse::room() && Purse::payHalfFor(std::forward<Step>(step))) return;
+    } catch (const Purse::Empty&) {
+    }
+    isCostly = true;
+  }
 };

@@ -4,6 +4,18 @@
 
 #include "toolkit/reader.h"
 
+namespace {
+
+// Whether the directory begins with the root entry where sectors of 2^shift bytes have it.
+bool hasRoot(std::string_view data, uint32_t directory, uint16_t shift) {
+  constexpr uint64_t kEntry = 128, kType = 66;
+  constexpr char kRoot = 5;
+  const uint64_t at = (uint64_t{directory} + 1) << shift;
+  return at + kEntry <= data.size() && data[static_cast<size_t>(at + kType)] == kRoot;
+}
+
+}  // namespace
+
 compound_header_s::compound_header_s(std::string_view data) {
   const char* bytes = data.data();
   magic = numberAt<uint64_t>(bytes);
@@ -32,6 +44,7 @@ compound_header_s::compound_header_s(std::string_view data) {
   if (std::any_of(clsid.begin(), clsid.end(), [](char c) { return c != 0; }))
     flags.set(HeaderFlag::invalidClsid);
   if (byteOrder != 0xFFFE) flags.set(HeaderFlag::invalidByteOrder);
+  const uint16_t told = sectorShift;
   if (majorVersion == 4) {
     if (minorVersion != 0x3E) flags.set(HeaderFlag::invalidMinorVersion);
     check(HeaderFlag::invalidSectorShift, sectorShift, 12);
@@ -41,6 +54,9 @@ compound_header_s::compound_header_s(std::string_view data) {
     check(HeaderFlag::invalidSectorShift, sectorShift, 9);
     if (directorySectors) flags.set(HeaderFlag::invalidNumberOfDirectorySectors);
   }
+  // Most readers go by the size that is told, whatever the version. Only where it must be wrong others count.
+  const bool isRight = hasRoot(data, firstDirectorySector, sectorShift);
+  if (told >= 7 && told < 16 && (!isRight || hasRoot(data, firstDirectorySector, told))) sectorShift = told;
   check(HeaderFlag::invalidMiniSectorShift, miniSectorShift, 6);
   check(HeaderFlag::invalidMiniStreamCutoff, miniStreamCutoff, 4096);
 }

@@ -36,5 +36,5 @@ struct compound_header_s {
   FlagSet<HeaderFlag> flags;
 
   compound_header_s() = default;
-  explicit compound_header_s(std::string_view data);  // at least kSize bytes
+  explicit compound_header_s(std::string_view data);  // of the file, at least kSize bytes
 };

@@ -8,26 +8,18 @@
 
 namespace {
 
-constexpr uint32_t kMaxStreamSize = 4'000'000;
+constexpr uint32_t kMaxStreamSize = 4'000'000;  // of sound documents, usually
 
 uint32_t ceilDiv(uint64_t a, uint32_t b) {
   return static_cast<uint32_t>((a + b - 1) / b);
 }
 
-// How many of the ids come before the first that names no sector.
-uint32_t leadingSectors(const char* ids, uint32_t count) {
-  uint32_t n = 0;
-  while (n < count && isSector(numberAt<uint32_t>(ids + n * sizeof(uint32_t)))) ++n;
-  return n;
-}
-
 class CompoundReader {
  public:
-  CompoundReader(std::string_view data, compound_document_s& document, Budget& budget)
+  CompoundReader(std::string_view data, compound_document_s& document)
       : data_(data),
         document_(document),
         header_(document.header),
-        budget_(budget),
         sectors_(data, document.sectorSize, document.sectorSize, document.fat, document) {}
 
   // Each answers false at a defect that makes the file invalid, of which the flags tell. What can be read in
@@ -43,52 +35,52 @@ class CompoundReader {
   bool readFat();
   bool loadDirectory();
   bool loadMiniStream();
+  void readStream(compound_dir_entry_s& entry, Sectors& miniSectors);
 
   std::string_view data_;
   compound_document_s& document_;
   compound_header_s& header_;
-  Budget& budget_;
   Sectors sectors_;
   std::vector<uint32_t> chain_;
 };
 
 bool CompoundReader::readDifat() {
   auto& difat = document_.difat;
-  const char* first = data_.data() + compound_header_s::kDifatOffset;
-  uint32_t count = leadingSectors(first, compound_header_s::kDifatIds);
-  difat.append(first, count);
+  const uint32_t most = document_.sectorCount, idsInSector = document_.idsPerSector - 1;
+  const auto append = [&](std::string_view ids, uint32_t count) {
+    difat.append(ids, std::min(count, most - difat.size()));
+  };
+  append(data_.substr(compound_header_s::kDifatOffset), compound_header_s::kDifatIds);
 
   // The last id of a DIFAT sector names the next one.
-  const uint32_t idsInSector = document_.idsPerSector - 1;
-  bool full = count == compound_header_s::kDifatIds;
+  bool sound = true;
   uint32_t read = 0;
-  for (uint32_t id = header_.firstDifatSector; full && isSector(id); ++read) {
-    const auto sector = sectors_.bytes(id, document_.sectorSize);
-    if (!sector || !sectors_.take(id)) return false;
-    count = leadingSectors(sector->data(), idsInSector);
-    difat.append(sector->data(), count);
-    full = count == idsInSector;
-    id = numberAt<uint32_t>(sector->data() + idsInSector * sizeof(uint32_t));
+  for (uint32_t id = header_.firstDifatSector; difat.size() < most && isSector(id); ++read) {
+    sound = sectors_.take(id, document_.sectorSize);
+    if (!sound) break;
+    append(sectors_.at(id), idsInSector);
+    id = numberAt<uint32_t>(sectors_.at(id).data() + idsInSector * sizeof(uint32_t));
   }
+  while (!difat.ids.empty() && !isSector(difat.ids.back())) difat.ids.pop_back();
   difat.count();
 
   if (header_.difatSectors != read) header_.flags.set(HeaderFlag::possibleMismatchNumDifatSectors);
   header_.difatSectors = read;
   if (read ? difat.regular < compound_header_s::kDifatIds : difat.regular > compound_header_s::kDifatIds)
     header_.flags.set(HeaderFlag::mismatchDifatInfo);
-  return true;
+  return sound;
 }
 
 bool CompoundReader::readFat() {
-  const auto read = [this](uint32_t id) {
-    const auto sector = sectors_.bytes(id, document_.sectorSize);
-    if (!sector || !sectors_.take(id)) return false;
+  bool sound = true, isThere = false;
+  for (const uint32_t id : document_.difat.ids) {
+    sound &= sectors_.take(id, document_.sectorSize);
     // Those that a file of this size has no use for may be anything.
-    if (document_.fat.ids.size() >= document_.sectorCount) sectors_.giveBack(id);
-    document_.fat.append(sector->data(), document_.idsPerSector);
-    return true;
-  };
-  const bool sound = std::ranges::all_of(document_.difat.ids, read);
+    if (document_.fat.size() >= document_.sectorCount) sectors_.giveBack(id);
+    isThere |= !sectors_.at(id).empty();
+    document_.fat.append(sectors_.at(id), document_.idsPerSector);
+  }
+  if (!isThere) document_.fat.ids.clear();
   document_.fat.count();
   return sound;
 }
@@ -102,23 +94,16 @@ bool CompoundReader::readTables() {
 }
 
 bool CompoundReader::loadDirectory() {
-  if (!sectors_.follow(header_.firstDirectorySector, 0, chain_)) return false;
+  bool sound = sectors_.follow(header_.firstDirectorySector, 0, chain_);
   auto& directory = document_.directory;
   directory.entryCount =
       static_cast<uint32_t>(chain_.size() * (document_.sectorSize / compound_dir_entry_s::kSize));
   if (header_.majorVersion == 4 && chain_.size() != header_.directorySectors)
     directory.flags.set(DirectoryFlag::incorrectSectorChainLength);
-  directory.entries.reserve(
-      std::min<size_t>(directory.entryCount, data_.size() / compound_dir_entry_s::kSize));
-  bool sound = true;
-  for (uint32_t id : chain_) {
-    const uint64_t offset = sectors_.offset(id);
-    const uint64_t left = data_.size() - std::min<uint64_t>(offset, data_.size());
-    const auto sector =
-        sectors_.bytes(id, static_cast<uint32_t>(std::min<uint64_t>(document_.sectorSize, left)));
-    if (!sector) break;
-    sound &= sectors_.take(id);
-    directory.append(*sector);
+  for (const uint32_t id : chain_) {
+    if (sectors_.at(id).empty()) break;
+    if (!sectors_.take(id, 0)) return false;  // it goes round
+    directory.append(sectors_.at(id));
   }
   return sound;
 }
@@ -132,21 +117,18 @@ bool CompoundReader::readDirectory() {
 }
 
 bool CompoundReader::loadMiniStream() {
-  bool sound = sectors_.follow(header_.firstMiniFatSector, 0, chain_);
-  const uint64_t size = chain_.size() * uint64_t{document_.sectorSize};
+  const auto* root = document_.directory.root;
+  if (!root || !root->streamSize) return true;
+  document_.miniSectorCount = ceilDiv(root->streamSize, document_.miniSectorSize);
+  const uint32_t size = document_.miniSectorCount * uint32_t{sizeof(uint32_t)};
   std::string table;
-  sound &= sectors_.copy(chain_, size, budget_, table);
-  document_.miniFat.size = static_cast<uint32_t>(std::min<uint64_t>(size / sizeof(uint32_t), UINT32_MAX));
-  document_.miniFat.append(table.data(), static_cast<uint32_t>(table.size() / sizeof(uint32_t)));
+  bool sound = sectors_.follow(header_.firstMiniFatSector, size, chain_);
+  sound &= sectors_.copy(chain_, chain_.size() * uint64_t{document_.sectorSize}, table);
+  document_.miniFat.append(table, static_cast<uint32_t>(chain_.size()) * document_.idsPerSector);
   document_.miniFat.count();
 
-  const auto* root = document_.directory.root;
-  if (!root) return sound;
-  document_.miniSectorCount = ceilDiv(root->streamSize, document_.miniSectorSize);
   sound &= sectors_.follow(root->startingSector, root->streamSize, chain_);
-  if (sectors_.copy(chain_, root->streamSize, budget_, document_.miniStream)) return sound;
-  static_cast<void>(sectors_.copy(chain_, root->streamSize, budget_, document_.miniStream, true));
-  return false;
+  return sectors_.copy(chain_, root->streamSize, document_.miniStream) && sound;
 }
 
 bool CompoundReader::readMiniStream() {
@@ -154,28 +136,29 @@ bool CompoundReader::readMiniStream() {
   document_.flags.set(CompoundFlag::invalidMiniFat);
   return false;
 }
+void CompoundReader::readStream(compound_dir_entry_s& entry, Sectors& miniSectors) {
+  const auto flag = [this](CompoundFlag f) { document_.flags.set(f); };
+  if (entry.streamSize > kMaxStreamSize) flag(CompoundFlag::streamSizeTooBig);
+  bool small = entry.streamSize < header_.miniStreamCutoff;
+  if (small && document_.miniStream.empty()) {
+    flag(CompoundFlag::invalidMiniFat);
+    small = false;
+  }
+  Sectors& sectors = small ? miniSectors : sectors_;
+  std::string bytes;
+  const bool isWhole = sectors.follow(entry.startingSector, entry.streamSize, chain_);
+  const bool isSound = sectors.copy(chain_, entry.streamSize, bytes) && isWhole;
+  if (!isSound) flag(CompoundFlag::errorOnStreamExtraction);
+  if (isSound || !bytes.empty()) entry.stream = std::move(bytes);
+}
 
+// Those of macros first: hostile ones may all lead into one long chain, which costs each time.
 void CompoundReader::readStreams() {
   Sectors miniSectors(document_.miniStream, 0, document_.miniSectorSize, document_.miniFat, document_);
-  for (auto& entry : document_.directory.entries) {
-    if (!entry.isStream() || !entry.streamSize) continue;
-    // Neither padding nor streams that overlap hide macros from offices.
-    const bool ofMacros = entry.isNamed("PROJECT") || (entry.parent && entry.parent->isNamed("VBA"));
-    if (entry.streamSize > kMaxStreamSize) {
-      document_.flags.set(CompoundFlag::streamSizeTooBig);
-      if (!ofMacros) continue;
-    }
-    const bool small = entry.streamSize < header_.miniStreamCutoff;
-    const bool missing = small && document_.miniStream.empty();
-    if (missing) document_.flags.set(CompoundFlag::invalidMiniFat);
-    Sectors& sectors = small ? miniSectors : sectors_;
-    std::string bytes;
-    if (!missing && sectors.follow(entry.startingSector, entry.streamSize, chain_) &&
-        sectors.copy(chain_, entry.streamSize, budget_, bytes, ofMacros))
-      entry.stream = std::move(bytes);
-    else
-      document_.flags.set(CompoundFlag::errorOnStreamExtraction);
-  }
+  for (const bool ofMacros : {true, false})
+    for (compound_dir_entry_s& entry : document_.directory.entries)
+      if (entry.isStream() && entry.streamSize && (entry.parent && entry.parent->isNamed("VBA")) == ofMacros)
+        readStream(entry, miniSectors);
 }
 
 // Works out the sizes, and whether the header tells the tables' sizes right.
@@ -215,13 +198,13 @@ OfficeResult parse_compound_document(std::string_view data, Analysis& analysis,
   measure(*out);
   if (out->header.flags.has(HeaderFlag::invalidMagic)) return kOfficeInvalid;
 
-  CompoundReader reader(data, *out, analysis.budget);
+  CompoundReader reader(data, *out);
   bool sound = reader.readTables();
   if (out->fat.ids.empty()) return kOfficeInvalid;
   sound &= reader.readDirectory();
   if (!sound && out->directory.entries.empty()) return kOfficeInvalid;
   sound &= reader.readMiniStream();
-  reader.readStreams();
+  analysis.spendOn([&] { reader.readStreams(); });
   process_compound_document(*out, analysis);
   return sound ? kOfficeAnalysed : kOfficeInvalid;
 }

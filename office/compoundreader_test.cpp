@@ -2,7 +2,6 @@
 
 #include <functional>
 
-#include "office/directoryindex.h"
 #include "office/testcompound.h"
 
 namespace {
@@ -83,6 +82,12 @@ TEST(CompoundReader, TellsDefects) {
           {C::invalidCopySector, C::invalidFat},
       },
       {"shorter than a header", [](std::string& file) { file.resize(511); }, kOfficeInvalid},
+      {"version 4 with small sectors",
+       header(26, uint16_t{4}),
+       kOfficeAnalysed,
+       {},
+       H::invalidSectorShift,
+       D::incorrectSectorChainLength},
       {"version 5", header(26, uint16_t{5}), kOfficeAnalysed, {}, H::invalidMajorVersion},
       {"sector shift", header(30, uint16_t{12}), kOfficeAnalysed, {}, H::invalidSectorShift},
       {"cutoff", header(56, 2048), kOfficeAnalysed, {}, H::invalidMiniStreamCutoff},
@@ -93,12 +98,15 @@ TEST(CompoundReader, TellsDefects) {
       {"sector linked to itself",
        fat(4, 4),
        kOfficeAnalysed,
-       {C::infiniteLoopSectorId, C::errorOnStreamExtraction}},
+       {C::sectorExtractedMultipleTimes, C::errorOnStreamExtraction}},
       {"chain goes round",
        fat(4, 3),
        kOfficeAnalysed,
        {C::sectorExtractedMultipleTimes, C::errorOnStreamExtraction}},
-      {"directory goes round", fat(0, 0), kOfficeInvalid, {C::infiniteLoopSectorId, C::invalidDirectory}},
+      {"directory goes round",
+       fat(0, 0),
+       kOfficeInvalid,
+       {C::infiniteLoopSectorId, C::sectorExtractedMultipleTimes, C::invalidDirectory}},
       {"link out of the table", fat(4, 128), kOfficeAnalysed, C::invalidSectorId},
       {"link out of the file", fat(4, 100), kOfficeAnalysed, C::invalidSectorOffset},
       {"short chain", fat(4, kEndOfChain)},
@@ -110,7 +118,7 @@ TEST(CompoundReader, TellsDefects) {
       {"no mini stream",
        entry(0, 116, uint64_t{kEndOfChain}),
        kOfficeAnalysed,
-       {C::invalidMiniFat, C::errorOnStreamExtraction}},
+       {C::invalidMiniFat, C::sectorExtractedMultipleTimes, C::errorOnStreamExtraction}},
       {"empty mini stream with a sector",
        [&](std::string& file) {
          entry(0, 116, uint64_t{2})(file);  // one of "A"
@@ -121,13 +129,13 @@ TEST(CompoundReader, TellsDefects) {
       {"no root",
        entry(0, 66, uint8_t{1}),
        kOfficeAnalysed,
-       {C::invalidMiniFat, C::errorOnStreamExtraction},
+       {},
        {},
        {D::rootIsNotTheFirstEntry, D::noRootEntry, D::invalidStartingSector, D::invalidStreamSize}},
       {"second root",
        entry(kStorage, 66, uint8_t{5}),
        kOfficeAnalysed,
-       {C::invalidMiniFat, C::errorOnStreamExtraction},
+       {},
        {},
        {D::multipleRootEntries, D::incorrectRootEntryName}},
       {"root in capitals", named(0, u"ROOT ENTRY")},
@@ -185,24 +193,20 @@ TEST(CompoundReader, StandsHostileFiles) {
     EXPECT_EQ(parsed.result, kOfficeAnalysed);
     auto& directory = parsed.document->directory;
     EXPECT_EQ(directory.orphanEntries, directory.unknownEntries);
-    const DirectoryIndex index(directory);
-    for (const uint32_t i : {0u, 40'000u, 79'999u})
-      EXPECT_EQ(index.find(directory.entries[i], "s", EntryType::storage), &directory.entries[i + 1]);
-    EXPECT_EQ(index.find(directory.entries[80'000], "s", EntryType::storage), nullptr);
     EXPECT_EQ(directory.entries[80'000].fullPath().size(), 2 * 100 - 1);  // not all levels
   }
   {
     TestCompound compound;  // 40,000 streams that begin in one long chain
     compound.stream(u"A", pattern(3'900'000));
     for (int i = 0; i < 40'000; ++i) compound.stream(u"B", {});
-    const uint32_t sound = compound.stream(u"C", "c");
+    const uint32_t sound = compound.stream(u"C", "c", compound.storage(u"VBA"));
     std::string file = compound.build();
     for (uint32_t i = 1; i <= 40'000; ++i) {
       file.replace(TestCompound::entryAt(i) + 116, 4, file, TestCompound::entryAt(1) + 116, 4);
       put(file, TestCompound::entryAt(i) + 120, 3'900'000);
     }
     const auto parsed = parseCompound(file);
-    EXPECT_TRUE(parsed.document->flags.has(CompoundFlag::errorOnStreamExtraction));
+    EXPECT_TRUE(parsed.isCostly);
     EXPECT_EQ(parsed.document->directory.entries[sound].stream, "c");
   }
 }

@@ -3,12 +3,12 @@
 #include "office/vulnerabilities.h"
 
 void process_compound_document(compound_document_s& document, Analysis& analysis) {
-  readSummaryInformation(document, analysis.budget);
-  readDocumentSummaryInformation(document, analysis.budget);
-  readEncryption(document);
-  readVbaProjects(document, analysis);
-  readEmbeddedFiles(document, analysis);
-  listNestedFiles(document, analysis.config->nestedFilesCountLimit);
-  findVulnerabilities(document, analysis.budget);
-  readWorkbook(document, *analysis.config);
+  analysis.spendOn([&] { readSummaryInformation(document); });
+  analysis.spendOn([&] { readDocumentSummaryInformation(document); });
+  analysis.spendOn([&] { readEncryption(document); });
+  analysis.spendOn([&] { readVbaProjects(document, analysis); });
+  analysis.spendOn([&] { readEmbeddedFiles(document, *analysis.config); });
+  analysis.spendOn([&] { listNestedFiles(document, analysis.config->nestedFilesCountLimit); });
+  analysis.spendOn([&] { findVulnerabilities(document); });
+  analysis.spendOn([&] { readWorkbook(document, *analysis.config); });
 }

@@ -4,13 +4,14 @@
 #include <cstdio>
 
 #include "core/ascii.h"
+#include "toolkit/purse.h"
 #include "toolkit/reader.h"
 
 bool compound_dir_entry_s::isNamed(std::string_view text) const {
   text = text.substr(0, name.size());
   for (size_t i = 0; i < text.size(); ++i)
     if (toLower(static_cast<char>(name[i])) != toLower(text[i])) return false;
-  return text.size() == name.size() || !(name[text.size()] & 0xFF);
+  return text.size() == name.size() || text.size() == toldLength || !(name[text.size()] & 0xFF);
 }
 
 std::string compound_dir_entry_s::printableName() const {
@@ -43,6 +44,7 @@ std::string compound_dir_entry_s::clsidText() const {
 }
 
 compound_dir_entry_s* compound_dir_entry_s::findChild(std::string_view text, EntryType wanted) const {
+  Purse::pay(uint64_t{8} * children.size());
   const auto found = std::find_if(children.begin(), children.end(), [&](const compound_dir_entry_s* entry) {
     return entry->type == wanted && entry->isNamed(text);
   });

@@ -38,6 +38,7 @@ struct compound_dir_entry_s {
 
   std::array<char16_t, 32> name{};  // ends at its first 0
   uint16_t nameSize = 0;            // in bytes, with the 0 behind the name
+  uint32_t toldLength = 0;          // of the name as the file tells it, by which most readers go
   EntryType type = EntryType::unknown;
   uint8_t color = 0;  // 0 red, 1 black
   uint32_t leftSibling = kNone, rightSibling = kNone, child = kNone;
@@ -55,8 +56,8 @@ struct compound_dir_entry_s {
   compound_dir_entry_s* parent = nullptr;  // none for the root and what the tree doesn't reach
   std::vector<compound_dir_entry_s*> children;
 
-  // Whether this is the whole name, without regard to the case of ASCII letters. Of the name only the low
-  // bytes count for a text of bytes.
+  // Whether this is the whole name, by either of its ends, without regard to the case of ASCII letters. Of
+  // the name only the low bytes count.
   bool isNamed(std::string_view text) const;
   std::string printableName() const;  // without what isn't printable ASCII, such as a leading 0x05
   // Printable names from the root down, joined by "/"; of very deep entries only the last levels.
@@ -80,13 +81,13 @@ struct compound_directory_s {
   std::vector<compound_dir_entry_s> entries;
   uint32_t entryCount = 0;  // also counts those that the file ends before, as unknown ones
   uint32_t unknownEntries = 0, storageEntries = 0, streamEntries = 0, rootEntries = 0, invalidEntries = 0;
-  uint32_t orphanEntries = 0;  // not reached by the tree
-  compound_dir_entry_s* root = nullptr;
+  uint32_t orphanEntries = 0;            // not reached by the tree
+  compound_dir_entry_s* root = nullptr;  // the first entry, whatever its type
   FlagSet<DirectoryFlag> flags;
 
   // Adds the entries of a sector, or of what there is of it.
   void append(std::string_view sector);
-  // Looks for defects and the root, and marks classes known from attacks; true when there are any such.
+  // Looks for defects, and marks classes known from attacks; true when there are any such.
   bool check();
   // Links the entries that the root leads to. False when a link leads nowhere, or to an entry for the second
   // time; such links are passed over.

@@ -2,6 +2,7 @@
 
 #include "office/directory.h"
 #include "office/suspiciousclsid.h"
+#include "toolkit/purse.h"
 #include "toolkit/reader.h"
 
 namespace {
@@ -9,6 +10,7 @@ namespace {
 void read(const char* bytes, compound_dir_entry_s& entry) {
   for (size_t i = 0; i < entry.name.size(); ++i) entry.name[i] = numberAt<uint16_t>(bytes + 2 * i);
   entry.nameSize = numberAt<uint16_t>(bytes + 64);
+  entry.toldLength = std::max(entry.nameSize / 2, 1) - 1;
   entry.type = static_cast<EntryType>(bytes[66]);
   entry.color = static_cast<uint8_t>(bytes[67]);
   entry.leftSibling = numberAt<uint32_t>(bytes + 68);
@@ -22,15 +24,14 @@ void read(const char* bytes, compound_dir_entry_s& entry) {
   entry.streamSize = numberAt<uint32_t>(bytes + 120);
 }
 
-bool canBeLinked(EntryType type) {
-  return type == EntryType::storage || type == EntryType::stream || type == EntryType::root;
-}
-
 }  // namespace
 
 void compound_directory_s::append(std::string_view sector) {
-  for (; sector.size() >= compound_dir_entry_s::kSize; sector.remove_prefix(compound_dir_entry_s::kSize))
+  constexpr uint64_t kCost = 1024;  // about what an entry takes in all steps
+  for (; sector.size() >= compound_dir_entry_s::kSize; sector.remove_prefix(compound_dir_entry_s::kSize)) {
+    Purse::pay(kCost);
     read(sector.data(), entries.emplace_back());
+  }
 }
 
 bool compound_directory_s::check() {
@@ -69,7 +70,6 @@ bool compound_directory_s::check() {
         flagIf(!entry.isNamed("Root Entry"), DirectoryFlag::incorrectRootEntryName);
         flagIf((entry.leftSibling & entry.rightSibling) != compound_dir_entry_s::kNone,
                DirectoryFlag::invalidRootSiblings);
-        root = &entry;
         break;
       default:
         ++invalidEntries;
@@ -79,7 +79,8 @@ bool compound_directory_s::check() {
   unknownEntries += entryCount - static_cast<uint32_t>(entries.size());
   if (entryCount && (entries.empty() || entries.front().type != EntryType::root))
     flags.set(DirectoryFlag::rootIsNotTheFirstEntry);
-  if (!root) flags.set(DirectoryFlag::noRootEntry);
+  if (!rootEntries) flags.set(DirectoryFlag::noRootEntry);
+  if (!entries.empty()) root = &entries.front();
   return suspicious;
 }
 
@@ -88,6 +89,7 @@ bool compound_directory_s::buildTree() {
   struct Link {
     uint32_t id;
     compound_dir_entry_s* parent;
+    bool counts;  // those of an entry without a sound type may lead anywhere
   };
   std::vector<Link> open;  // the next one last; as deep as hostile files like, so no recursion
   const auto visit = [&](compound_dir_entry_s& entry, compound_dir_entry_s* parent) {
@@ -95,10 +97,11 @@ bool compound_directory_s::buildTree() {
     entry.parent = parent;
     if (parent) parent->children.push_back(&entry);
     --orphanEntries;
-    open.push_back({entry.child, &entry});
+    const bool counts = entry.isStorage() || entry.isStream() || entry.type == EntryType::root;
+    open.push_back({entry.child, &entry, counts});
     if (&entry == root) return;
-    open.push_back({entry.leftSibling, parent});
-    open.push_back({entry.rightSibling, parent});
+    open.push_back({entry.leftSibling, parent, counts});
+    open.push_back({entry.rightSibling, parent, counts});
   };
 
   bool sound = true;
@@ -109,12 +112,12 @@ bool compound_directory_s::buildTree() {
     open.pop_back();
     if (link.id >= marks) continue;
     if (link.id >= entries.size()) {
-      sound &= link.id < entryCount;
+      sound &= link.id < entryCount || !link.counts;
       continue;
     }
     auto& entry = entries[link.id];
-    sound &= !entry.inTree;
-    if (!entry.inTree && canBeLinked(entry.type)) visit(entry, link.parent);
+    sound &= !entry.inTree || !link.counts;
+    if (!entry.inTree) visit(entry, link.parent);
   }
   return sound;
 }

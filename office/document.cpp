@@ -12,12 +12,7 @@ namespace {
 
 AnalyserUsers users;
 
-OfficeResult parse(std::string_view data, AttachmentBudget* common, office_document_s& document) {
-  Analysis analysis;
-  if (common) {
-    analysis.budget = Budget(Budget::for_document, &common->decoded);
-    analysis.macros = Budget(kMacroSources, &common->macros);
-  }
+OfficeResult parse(std::string_view data, Analysis& analysis, office_document_s& document) {
   switch (fileType(data)) {
     case FileType::compound:
       document.kind = office_document_s::ole2;
@@ -42,18 +37,27 @@ void office_parser_destroy() {
   users.leave(office_config_destroy);
 }
 
-uint32_t parse_office_document(office_document_s** out, const char* name, const uint8_t* data,
-                               uint32_t length) {
-  return parseOfficeWithin(nullptr, out, name, data, length);
+OfficeResult parseOffice(std::string_view data, office_document_s& document) {
+  Analysis analysis;
+  OfficeResult result = kOfficeInvalid;
+  try {
+    result = parse(data, analysis, document);
+  } catch (const Purse::Empty&) {
+    analysis.isCostly = true;
+  }
+  document.isCostly = analysis.isCostly;
+  return result;
 }
 
-uint32_t parseOfficeWithin(AttachmentBudget* common, office_document_s** out, const char* name,
-                           const uint8_t* data, uint32_t length) {
+uint32_t parse_office_document(office_document_s** out, const char* name, const uint8_t* data,
+                               uint32_t length) {
   *out = nullptr;
   try {
     auto document = std::make_unique<office_document_s>();
     const std::string_view bytes(reinterpret_cast<const char*>(data), data ? length : 0);
-    const OfficeResult result = parse(bytes, common, *document);
+    OfficeResult result = kOfficeInvalid;
+    Purse purse(Purse::kCommon + Purse::kForByte * bytes.size());
+    purse.spendOn([&] { result = parseOffice(bytes, *document); });
     if (document->ooxml && name) document->ooxml->name = name;
     *out = document.release();
     return result;

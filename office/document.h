@@ -6,12 +6,11 @@
 #include <cstdint>
 #include <cstdio>
 #include <memory>
+#include <string_view>
 
 #include "office/compound.h"
 #include "office/package.h"
 #include "ostrel_export.h"
-
-struct AttachmentBudget;
 
 enum OfficeResult : uint32_t {
   kOfficeAnalysed = 0,
@@ -27,7 +26,8 @@ struct office_document_s {
 
   std::unique_ptr<compound_document_s> compound;  // at most one of these two,
   std::unique_ptr<ooxml_document_s> ooxml;
-  uint32_t kind = none;  // and which
+  uint32_t kind = none;   // and which
+  bool isCostly = false;  // there may be more in it than the analysis could afford to find
 };
 
 // Analyses need no set-up, but this tells whether they can work: 1, or 0. Each success wants one
@@ -39,7 +39,6 @@ extern "C" OSTREL_EXPORT void office_parser_destroy();
 // Answers an OfficeResult. Unless that is kOfficeNoMemory, which leaves *out null, the caller frees *out.
 extern "C" OSTREL_EXPORT uint32_t parse_office_document(office_document_s** out, const char* name,
                                                         const uint8_t* data, uint32_t length);
-// The same for one of several documents, which share a budget.
-uint32_t parseOfficeWithin(AttachmentBudget* common, office_document_s** out, const char* name,
-                           const uint8_t* data, uint32_t length);
+// The same for the engine. Pays from the open purse; when that is empty, `document` has what was found until then.
+OfficeResult parseOffice(std::string_view data, office_document_s& document);
 extern "C" OSTREL_EXPORT void office_document_free(office_document_s* document);  // null is fine

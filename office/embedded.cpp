@@ -1,11 +1,13 @@
 #include "office/embedded.h"
 
 #include <algorithm>
+#include <set>
 
 #include "core/ascii.h"
-#include "office/analysis.h"
 #include "office/compound.h"
+#include "office/config.h"
 #include "toolkit/inflate.h"
+#include "toolkit/purse.h"
 #include "toolkit/reader.h"
 
 using namespace std::string_view_literals;
@@ -31,15 +33,11 @@ constexpr std::pair<std::string_view, Type> kDocuments[] = {
 // Reads the files of one stream.
 class EmbeddedFiles {
  public:
-  EmbeddedFiles(const compound_dir_entry_s& entry, compound_document_s& document,
-                std::vector<compound_embedded_file_s>& files, Analysis& analysis)
-      : stream_(*entry.stream),
-        path_(entry.fullPath()),
-        document_(document),
-        files_(files),
-        analysis_(analysis) {}
+  EmbeddedFiles(const compound_dir_entry_s& entry, const office_config_s& config,
+                std::vector<compound_embedded_file_s>& files)
+      : stream_(*entry.stream), path_(entry.fullPath()), config_(config), files_(files) {}
 
-  // False when the stream is malformed.
+  // False when the stream is malformed. What can be read of it is there.
   bool read(Storage storage) {
     switch (storage) {
       case Storage::oleNative:
@@ -52,37 +50,38 @@ class EmbeddedFiles {
   }
 
  private:
-  compound_embedded_file_s make(Storage storage) const {
-    compound_embedded_file_s file;
+  compound_embedded_file_s& add(Storage storage) {
+    constexpr uint64_t kCost = 512;  // about what an empty one takes
+    Purse::pay(kCost);
+    compound_embedded_file_s& file = files_.emplace_back();
     file.storage = storage;
     file.fullPath = path_;
     return file;
   }
-  void setData(compound_embedded_file_s& file, std::string_view data) {
+  static void setData(compound_embedded_file_s& file, std::string_view data) {
     file.fileType = fileType(data);
-    if (analysis_.budget.take(data.size()))
-      file.data = data;
-    else
-      file.flags.set(EmbeddedFileFlag::zlibMaliciousCompression);
+    Purse::pay(data.size());
+    file.data = data;
   }
-  void add(compound_embedded_file_s&& file) { files_.push_back(std::move(file)); }
 
   bool readOleNative() {
-    auto file = make(Storage::oleNative);
     Reader in(stream_);
     uint32_t declared, size;
+    uint16_t type;
     std::string_view name, filePath, temporaryPath, data;
-    if (!in.read(declared) || declared > in.left()) return false;
-    if (declared < in.left()) file.flags.set(EmbeddedFileFlag::extraData);
-    if (!in.read(file.type) || !in.readTerminated(name) || !in.readTerminated(filePath) ||
-        !readTemporaryPath(in, temporaryPath) || !in.read(size) || !in.read(data, size))
+    if (!in.read(declared)) return false;
+    const size_t there = in.left();
+    if (!in.read(type) || !in.readTerminated(name) || !in.readTerminated(filePath) ||
+        !readTemporaryPath(in, temporaryPath) || !in.read(size))
       return false;
+    auto& file = add(Storage::oleNative);
+    if (declared < there) file.flags.set(EmbeddedFileFlag::extraData);
+    file.type = type;
     file.name = name;
     file.filePath = filePath;
     file.temporaryPath = temporaryPath;
-    setData(file, data);
-    add(std::move(file));
-    return true;
+    setData(file, in.rest().substr(0, size));
+    return declared <= there && size <= in.left();
   }
   // Behind 4 bytes and the path's size. Where that is no size, the path begins after 16 bytes.
   static bool readTemporaryPath(Reader& in, std::string_view& path) {
@@ -103,17 +102,22 @@ class EmbeddedFiles {
     if (second == stream_.npos) return true;
     const std::string_view data = stream_.substr(second + mark.size());
     if (data.empty()) return false;
-    auto file = make(Storage::contents);
+    auto& file = add(Storage::contents);
     file.name = stream_.substr(mark.size(), second - mark.size());
     setData(file, data);
-    add(std::move(file));
     return true;
   }
 
   bool readPowerPoint() {
-    constexpr uint16_t kOleObject = 0x1011;
-    constexpr size_t kMost = 1000;  // an object can be as short as its header
-    size_t found = 0;
+    std::set<size_t> found;
+    const bool sound = readObjects(found);
+    // PowerPoint knows the places of its objects, whatever stands around them.
+    for (size_t at = 1; (at = stream_.find("\x11\x10", at + 1)) != stream_.npos;)
+      if (!found.contains(at - 2)) readHiddenObject(Reader(stream_, at - 2));
+    return sound;
+  }
+  // Those that are records of the stream itself.
+  bool readObjects(std::set<size_t>& found) {
     bool sound = true;
     for (Reader in(stream_); in.left();) {
       const size_t begin = in.offset();
@@ -121,36 +125,44 @@ class EmbeddedFiles {
       uint32_t length;
       std::string_view record;
       if (!in.read(versionAndInstance) || !in.read(type) || !in.read(length)) return false;
-      if (!in.read(record, length)) {
-        sound &= type != kOleObject;
-        // PowerPoint knows the places of the others, whatever stands between them.
-        const size_t next = stream_.find("\x11\x10", begin + 3);
-        if (next == stream_.npos) break;
-        in = Reader(stream_, next - 2);
-        continue;
-      }
+      if (!in.read(record, length)) return sound && type != kOleObject;
       if (type != kOleObject) continue;
-      const bool isFurther = found++ >= kMost;
-      if (isFurther) document_.flags.set(CompoundFlag::embeddedFilesCountLimitReached);
-      auto file = make(Storage::powerPoint);
-      file.type = type;
-      if (versionAndInstance >> 4 == 0)
-        setData(file, record);
-      else if (!inflateObject(record, file)) {
-        sound = false;
-        continue;
-      }
-      if (!isFurther || file.fileType == FileType::compound) add(std::move(file));
+      found.insert(begin);
+      sound &= readObject(versionAndInstance, record);
     }
     return sound;
   }
-  // False when not even the size of the inflated data is there.
-  bool inflateObject(std::string_view record, compound_embedded_file_s& file) {
+  void readHiddenObject(Reader in) {
+    uint16_t versionAndInstance;
+    uint32_t length;
+    if (!in.read(versionAndInstance) || !in.skip(2) || !in.read(length)) return;
+    const std::string_view record = in.rest().substr(0, length);
+    const bool isPacked = versionAndInstance >> 4;
+    constexpr char kDeflate = 8;  // a zlib header's method
+    const bool maybe = isPacked ? record.size() > 4 && (record[4] & 0xF) == kDeflate
+                                : fileType(record) == FileType::compound;
+    if (!maybe) return;
+    readObject(versionAndInstance, record);
+    if (files_.back().fileType != FileType::compound) files_.pop_back();
+  }
+  // False when not even the size of packed data is there.
+  bool readObject(uint16_t versionAndInstance, std::string_view record) {
+    const bool isPacked = versionAndInstance >> 4;
     Reader in(record);
-    uint32_t size;
-    if (!in.read(size)) return false;
-    const InflateLimits limits{analysis_.config->flateChunkSize, -1, analysis_.config->flateMaliciousPeriod};
-    switch (inflateZlib(in.rest(), limits, analysis_.budget, file.data)) {
+    uint32_t size = 0;
+    if (isPacked && !in.read(size)) return false;
+    auto& file = add(Storage::powerPoint);
+    file.type = kOleObject;
+    if (isPacked)
+      unpack(in.rest(), size, file);
+    else
+      setData(file, record);
+    return true;
+  }
+  void unpack(std::string_view packed, uint32_t size, compound_embedded_file_s& file) const {
+    const InflateLimits limits{config_.flateChunkSize, -1, config_.flateMaliciousPeriod};
+    Budget unlimited(UINT64_MAX);
+    switch (inflateZlib(packed, limits, unlimited, file.data)) {
       case InflateResult::ok:
         break;
       case InflateResult::empty:
@@ -168,14 +180,13 @@ class EmbeddedFiles {
     if (file.data.size() != size)
       file.flags.set(EmbeddedFileFlag::mismatchBetweenEmbeddedFileSizeReadAndCompute);
     file.fileType = fileType(file.data);
-    return true;
   }
 
+  static constexpr uint16_t kOleObject = 0x1011;  // the type of such records
   std::string_view stream_;
   std::string path_;
-  compound_document_s& document_;
+  const office_config_s& config_;
   std::vector<compound_embedded_file_s>& files_;
-  Analysis& analysis_;
 };
 
 // Offices name the storage of an embedded document by such a word and 8 hexadecimal digits.
@@ -195,8 +206,8 @@ Type typeOf(const compound_dir_entry_s& storage) {
 
 }  // namespace
 
-void readEmbeddedFiles(compound_document_s& document, Analysis& analysis) {
-  const uint32_t limit = analysis.config->embeddedFilesCountLimit;
+void readEmbeddedFiles(compound_document_s& document, const office_config_s& config) {
+  const uint32_t limit = config.embeddedFilesCountLimit;
   for (const compound_dir_entry_s& entry : document.directory.entries) {
     if (!entry.isStream() || !entry.stream) continue;
     const auto kind = std::find_if(std::begin(kStreams), std::end(kStreams),
@@ -205,7 +216,7 @@ void readEmbeddedFiles(compound_document_s& document, Analysis& analysis) {
     const bool isFurther = limit && document.embeddedFiles.size() >= limit;
     if (isFurther) document.flags.set(CompoundFlag::embeddedFilesCountLimitReached);
     auto& files = isFurther ? document.furtherFiles : document.embeddedFiles;
-    if (!EmbeddedFiles(entry, document, files, analysis).read(kind->second))
+    if (!EmbeddedFiles(entry, config, files).read(kind->second))
       document.flags.set(CompoundFlag::invalidEmbeddedFiles);
   }
   if (!document.embeddedFiles.empty()) document.flags.set(CompoundFlag::embeddedFiles);

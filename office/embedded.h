@@ -36,10 +36,10 @@ struct compound_nested_file_s {
   Type type = Type::unknown;
 };
 
-struct Analysis;
 struct compound_document_s;
+struct office_config_s;
 
 // Copies the files out of the streams that hold any.
-void readEmbeddedFiles(compound_document_s& document, Analysis& analysis);
+void readEmbeddedFiles(compound_document_s& document, const office_config_s& config);
 // Lists the storages that hold a document.
 void listNestedFiles(compound_document_s& document, uint32_t limit);

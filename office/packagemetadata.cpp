@@ -5,6 +5,7 @@
 #include "core/ascii.h"
 #include "core/numbers.h"
 #include "office/patterns.h"
+#include "toolkit/purse.h"
 #include "toolkit/xml.h"
 
 namespace {
@@ -67,26 +68,26 @@ void store(std::string_view text, bool& value) {
 }
 
 template <size_t N>
-bool readFields(std::string_view part, const Field (&fields)[N], Budget& budget, M& metadata) {
+bool readFields(std::string_view part, const Field (&fields)[N], M& metadata) {
   bool sound = true;
   for (const Field& field : fields) {
     XmlElement element;
     size_t cursor = 0;
     const XmlResult result = findElement(part, office_regexp_get(field.startTag),
                                          office_regexp_get(field.endTag), element, cursor);
-    if (result == XmlResult::found && budget.take(element.value.size()))
+    Purse::pay(element.value.size());
+    if (result == XmlResult::found)
       std::visit([&](auto member) { store(element.value, metadata.*member); }, field.member);
-    else if (result == XmlResult::found || result == XmlResult::malformed)
-      sound = false;
+    sound &= result != XmlResult::malformed;
   }
   return sound;
 }
 
 }  // namespace
 
-bool readCoreProperties(std::string_view part, Budget& budget, M& metadata) {
-  return readFields(part, kCoreFields, budget, metadata);
+bool readCoreProperties(std::string_view part, M& metadata) {
+  return readFields(part, kCoreFields, metadata);
 }
-bool readExtendedProperties(std::string_view part, Budget& budget, M& metadata) {
-  return readFields(part, kExtendedFields, budget, metadata);
+bool readExtendedProperties(std::string_view part, M& metadata) {
+  return readFields(part, kExtendedFields, metadata);
 }

@@ -4,8 +4,7 @@
 #include <string_view>
 
 #include "office/package.h"
-#include "toolkit/budget.h"
 
-// False when an element is malformed or the budget is spent; sound ones are kept all the same.
-bool readCoreProperties(std::string_view part, Budget& budget, ooxml_metadata_s& metadata);
-bool readExtendedProperties(std::string_view part, Budget& budget, ooxml_metadata_s& metadata);
+// False when an element is malformed; sound ones are kept all the same.
+bool readCoreProperties(std::string_view part, ooxml_metadata_s& metadata);
+bool readExtendedProperties(std::string_view part, ooxml_metadata_s& metadata);

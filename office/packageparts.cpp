@@ -103,12 +103,70 @@ Use useOf(const ZipArchive& archive, const ZipEntry& entry, const PackagePart& p
   return type == FileType::compound || type == FileType::zip ? Use::documents : Use::others;
 }
 
-// Small parts come first: bombs would use up the budget.
+// Small parts come first: bombs may be beside them.
 struct Reading {
   Use use;
   uint64_t size;
   size_t part;
   auto operator<=>(const Reading&) const = default;
+};
+
+class PartReader {
+ public:
+  PartReader(const ZipArchive& archive, Analysis& analysis, FlagSet<PackageFlag>& flags,
+             std::vector<PackagePart>& parts)
+      : archive_(archive), analysis_(analysis), flags_(flags), parts_(parts) {}
+
+  // The way that offices take to macros and to what the document fetches. Nothing beside it can hide them.
+  void readMain() {
+    const std::string main = follow("", "officeDocument");
+    const std::string macros = follow(main, "vbaProject");
+    follow(follow(main, "settings"), "attachedTemplate");
+    read(find(macros));
+  }
+  // Others leave as much as they take.
+  void readOther(PackagePart& part) {
+    analysis_.spendOn([&] { read(&part); });
+  }
+
+ private:
+  void read(PackagePart* part) {
+    if (!part || part->turn) return;
+    part->turn = ++turns_;
+    const ZipEntry& entry = archive_.entries()[static_cast<size_t>(part - parts_.data())];
+    // Macros stand at the start of what is padded.
+    const uint64_t most = Purse::room() / 4;
+    Budget unlimited(UINT64_MAX);
+    const ZipResult result = archive_.extract(entry, unlimited, part->data, most);
+    if (result != ZipResult::ok && part->chosen) flags_.set(flagOf(result));
+    if (most < entry.size && part->chosen) flags_.set(PackageFlag::decompressedFileSizeLimitReached);
+    if (!part->isEmbedding()) xmlFromUtf16(part->data, part->data);
+  }
+
+  PackagePart* find(std::string_view name) {
+    const auto part =
+        std::ranges::find_if(parts_, [=](const PackagePart& p) { return equalsNoCase(p.name, name); });
+    return part == parts_.end() || name.empty() ? nullptr : &*part;
+  }
+
+  // The first part to which another one, or the package, has a relationship whose type ends so.
+  std::string follow(const std::string& from, std::string_view type) {
+    const size_t folder = from.rfind('/') + 1;
+    PackagePart* const links = find(from.substr(0, folder) + "_rels/" + from.substr(folder) + ".rels");
+    read(links);
+    for (XmlTags tags(links ? links->data : std::string_view()); tags.next();) {
+      if (tags.name() != "Relationship" || !tags.attribute("Type").ends_with(type)) continue;
+      const std::string target = tags.attribute("Target");
+      return target.starts_with('/') ? target.substr(1) : from.substr(0, folder) + target;
+    }
+    return {};
+  }
+
+  const ZipArchive& archive_;
+  Analysis& analysis_;
+  FlagSet<PackageFlag>& flags_;
+  std::vector<PackagePart>& parts_;
+  size_t turns_ = 0;
 };
 
 }  // namespace
@@ -124,11 +182,10 @@ bool PackagePart::isRelationships() const {
   return endsWithNoCase(name, ".rels");
 }
 
-std::vector<PackagePart> readParts(const ZipArchive& archive, Analysis& analysis,
-                                   FlagSet<PackageFlag>& flags) {
+void readParts(const ZipArchive& archive, Analysis& analysis, FlagSet<PackageFlag>& flags,
+               std::vector<PackagePart>& parts) {
   const office_config_s& config = *analysis.config;
   const std::vector<ZipEntry>& entries = archive.entries();
-  std::vector<PackagePart> parts;
   for (const ZipEntry& entry : entries) parts.push_back({entry.name, {}});
 
   std::vector<Reading> readings;
@@ -148,16 +205,7 @@ std::vector<PackagePart> readParts(const ZipArchive& archive, Analysis& analysis
   }
   std::ranges::sort(readings);
 
-  // The other half of the budget is for what the parts hold, or many of them would hide it.
-  Budget budget(analysis.budget.left() / 2, &analysis.budget);
-  for (const Reading& reading : readings) {
-    PackagePart& part = parts[reading.part];
-    // Macros stand at the start of what is padded.
-    const uint64_t most = budget.roomFor(reading.size);
-    const ZipResult result = archive.extract(entries[reading.part], budget, part.data, most);
-    if (result != ZipResult::ok && part.chosen) flags.set(flagOf(result));
-    if (most < reading.size && part.chosen) flags.set(PackageFlag::decompressedFileSizeLimitReached);
-    if (!part.isEmbedding()) xmlFromUtf16(part.data, part.data);
-  }
-  return parts;
+  PartReader reader(archive, analysis, flags, parts);
+  analysis.spendOn([&] { reader.readMain(); });
+  for (const Reading& reading : readings) reader.readOther(parts[reading.part]);
 }

@@ -13,6 +13,7 @@
 struct PackagePart {
   std::string_view name;  // in the archive's list
   std::string data;       // empty when it wasn't read
+  size_t turn = 0;        // in which it was read; 0 when it wasn't
   bool chosen = false;    // by the settings; others are read for what may hide in them
   std::unique_ptr<compound_document_s> compound = nullptr;  // the analysis, if it is a compound file
 
@@ -21,7 +22,7 @@ struct PackagePart {
   bool isRelationships() const;  // what another part leads to
 };
 
-// All parts in the archive's order. Whatever their names, those that may hold links or macros are read, and
-// before the others. The flags receive what went wrong and which limits were reached.
-std::vector<PackagePart> readParts(const ZipArchive& archive, Analysis& analysis,
-                                   FlagSet<PackageFlag>& flags);
+// Adds all parts in the archive's order. Whatever their names, those that may hold links or macros are read,
+// and before the others. The flags receive what went wrong and which limits were reached.
+void readParts(const ZipArchive& archive, Analysis& analysis, FlagSet<PackageFlag>& flags,
+               std::vector<PackagePart>& parts);

@@ -13,12 +13,12 @@
 
 namespace {
 
-constexpr uint64_t kLongestTypes = 1 << 20;  // of a package's list of them
-constexpr size_t kMostUris = 10'000;         // that offices load themselves, whatever the limit
+constexpr size_t kMostUris =
+    10'000;  // that offices load themselves, whatever the limit: rules search them all
 
 // Whether the parts are those of an Office document. Usually their names tell; who chooses others still has
 // to list their types.
-bool isPackage(const ZipArchive& archive, Analysis& analysis) {
+bool isPackage(const ZipArchive& archive) {
   const std::vector<ZipEntry>& parts = archive.entries();
   const auto anyStarts = [&parts](std::initializer_list<std::string_view> starts) {
     return std::any_of(parts.begin(), parts.end(), [&](const ZipEntry& part) {
@@ -31,10 +31,10 @@ bool isPackage(const ZipArchive& archive, Analysis& analysis) {
     return true;
   const auto types = std::ranges::find_if(
       parts, [](const ZipEntry& part) { return equalsNoCase(part.name, "[Content_Types].xml"); });
-  Budget budget(kLongestTypes, &analysis.budget);
   std::string text;
   if (types == parts.end()) return false;
-  archive.extract(*types, budget, text);
+  Budget unlimited(UINT64_MAX);
+  archive.extract(*types, unlimited, text);
   xmlFromUtf16(text, text);
   for (XmlTags tags(text); tags.next();) {
     std::string type = tags.attribute("ContentType");
@@ -95,14 +95,17 @@ bool hasFiles(const compound_document_s& document) {
 class PackageReader {
  public:
   PackageReader(const ZipArchive& archive, ooxml_document_s& document, Analysis& analysis)
-      : document_(document), analysis_(analysis), parts_(readParts(archive, analysis, document.flags)) {}
+      : archive_(archive), document_(document), analysis_(analysis) {}
 
   OfficeResult read() {
-    readMetadata("docProps/core.xml", readCoreProperties);
-    readMetadata("docProps/app.xml", readExtendedProperties);
+    bool sound = true;
+    const auto step = [this](auto read) { analysis_.spendOn([&] { read(); }); };
+    step([&] { readParts(archive_, analysis_, document_.flags, parts_); });
+    step([&] { readMetadata("docProps/core.xml", readCoreProperties); });
+    step([&] { readMetadata("docProps/app.xml", readExtendedProperties); });
     readCompounds();
-    findVulnerabilities();
-    const bool sound = readRelationships();
+    step([&] { findVulnerabilities(); });
+    step([&] { sound = readRelationships(); });
     if (std::any_of(parts_.begin(), parts_.end(),
                     [](const PackagePart& part) { return part.name.find("macrosheets") != part.name.npos; }))
       flag(PackageFlag::macrosheetsFound);
@@ -118,26 +121,21 @@ class PackageReader {
         std::find_if(parts_.begin(), parts_.end(), [=](const PackagePart& p) { return p.name == name; });
     if (part == parts_.end())
       flag(PackageFlag::missingMetadata);
-    else if (!part->data.empty() && !readProperties(part->data, analysis_.budget, document_.metadata))
+    else if (!part->data.empty() && !readProperties(part->data, document_.metadata))
       flag(PackageFlag::invalidMetadataFound);
   }
 
-  // The project of the package's macros is among them. The smallest are read first, as bombs may be beside
-  // it; those that weren't chosen only count when they bring macros or files.
+  // The project of the package's macros is among them. Those that weren't chosen only count when they bring
+  // macros or files.
   void readCompounds() {
-    constexpr uint64_t kRecords = 2;  // what is kept of a file's structure, in terms of its size
     std::vector<PackagePart*> compounds;
     for (PackagePart& part : parts_)
       if (part.data.size() >= compound_header_s::kSize && fileType(part.data) == FileType::compound)
         compounds.push_back(&part);
-    std::ranges::stable_sort(compounds, {}, [](const PackagePart* part) { return part->data.size(); });
+    std::ranges::sort(compounds, {}, &PackagePart::turn);
     for (PackagePart* part : compounds) {
-      if (!analysis_.budget.take(kRecords * part->data.size())) {
-        flag(PackageFlag::decompressedFileSizeLimitReached);
-        break;
-      }
-      parse_compound_document(part->data, analysis_, part->compound);
-      if (!part->chosen && !hasFiles(*part->compound)) part->compound.reset();
+      analysis_.spendOn([&] { parse_compound_document(part->data, analysis_, part->compound); });
+      if (!part->chosen && part->compound && !hasFiles(*part->compound)) part->compound.reset();
     }
     for (PackagePart& part : parts_) {
       if (!part.compound) continue;
@@ -158,7 +156,7 @@ class PackageReader {
         if (part.data.empty() || part.name.find(check.parts) == part.name.npos ||
             !check.find(part.data, code))
           continue;
-        if (!analysis_.budget.take(code.size())) code = {};
+        Purse::pay(code.size());
         document_.vulnerabilities.push_back(
             {std::string(part.name), check.name, check.description, std::move(code)});
         flag(PackageFlag::vulnerabilitiesFound);
@@ -169,9 +167,7 @@ class PackageReader {
   void readSimpleFields(std::string_view part) {
     for (XmlTags tags(part); tags.next();) {
       if (tags.name() != "fldSimple") continue;
-      const std::string instruction = tags.attribute("w:instr");
-      if (!analysis_.budget.take(instruction.size())) break;
-      document_.simpleFields += instruction;
+      document_.simpleFields += tags.attribute("w:instr");
     }
   }
 
@@ -226,6 +222,7 @@ class PackageReader {
       document_.embeddedOles[i].data = std::move(compounds_[i]->data);
   }
 
+  const ZipArchive& archive_;
   ooxml_document_s& document_;
   Analysis& analysis_;
   std::vector<PackagePart> parts_;
@@ -247,7 +244,7 @@ OfficeResult parse_ooxml_document(std::string_view data, Analysis& analysis,
   const bool isListed = !archive.entries().empty();
   archive.recover();
   const auto& parts = archive.entries();
-  if (!parts.empty() && !isPackage(archive, analysis)) return kOfficeOtherZip;
+  if (!parts.empty() && !isPackage(archive)) return kOfficeOtherZip;
 
   out = std::move(document);
   out->documentSize = static_cast<uint32_t>(data.size());

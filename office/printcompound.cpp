@@ -108,10 +108,10 @@ void printHeader(Dump& out, const compound_header_s& h) {
 }
 
 void printTable(Dump& out, const char* label, const compound_secid_array_s& table) {
-  if (!table.size && table.ids.empty()) return;
+  if (table.ids.empty()) return;
   out.line(false, "%s", label);
   const Indented inner(out);
-  out.line(true, "total number of identifiers: %zu", std::max<size_t>(table.size, table.ids.size()));
+  out.line(true, "total number of identifiers: %zu", table.ids.size());
   out.line(true, "number of allocated identifiers: %u", table.regular);
   out.line(true, "number of difat identifiers: %u", table.difatMarks);
   out.line(true, "number of fat identifiers: %u", table.fatMarks);

@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "office/compound.h"
-#include "toolkit/budget.h"
+#include "toolkit/purse.h"
 #include "toolkit/reader.h"
 
 namespace {
@@ -133,7 +133,8 @@ std::vector<PropertySet> findSets(std::string_view stream) {
 // False when a value is malformed; the others are there.
 template <class Record, size_t N>
 bool readSet(std::string_view stream, const PropertySet& set, const PropertyField<Record> (&fields)[N],
-             Budget& budget, Record& out) {
+             Record& out) {
+  Purse::pay(uint64_t{8} * set.count);
   bool sound = true;
   std::array<std::string_view, N> texts;  // copied at last: a hostile set may repeat a long one very often
   Reader pairs(stream, size_t{set.offset} + 8);
@@ -164,10 +165,8 @@ bool readSet(std::string_view stream, const PropertySet& set, const PropertyFiel
   }
   for (size_t id = 0; id < N; ++id) {
     if (texts[id].empty()) continue;
-    if (budget.take(texts[id].size()))
-      out.*std::get<std::string Record::*>(fields[id]) = texts[id];
-    else
-      sound = false;
+    Purse::pay(texts[id].size());
+    out.*std::get<std::string Record::*>(fields[id]) = texts[id];
   }
   return sound;
 }
@@ -175,11 +174,11 @@ bool readSet(std::string_view stream, const PropertySet& set, const PropertyFiel
 // False when anything is malformed, or there are more sets than `mostSets`.
 template <class Record, size_t N>
 bool readStream(const compound_dir_entry_s& entry, std::string_view format, size_t mostSets,
-                const PropertyField<Record> (&fields)[N], Budget& budget, std::optional<Record>& out) {
+                const PropertyField<Record> (&fields)[N], std::optional<Record>& out) {
   if (!entry.stream) return false;
   const auto sets = findSets(*entry.stream);
   if (sets.empty() || sets.size() > mostSets || sets.front().format != format) return false;
-  return readSet(*entry.stream, sets.front(), fields, budget, out.emplace());
+  return readSet(*entry.stream, sets.front(), fields, out.emplace());
 }
 
 const compound_dir_entry_s* findStream(compound_directory_s& directory, std::string_view name) {
@@ -189,19 +188,19 @@ const compound_dir_entry_s* findStream(compound_directory_s& directory, std::str
 
 }  // namespace
 
-void readSummaryInformation(compound_document_s& document, Budget& budget) {
+void readSummaryInformation(compound_document_s& document) {
   const auto* entry = findStream(document.directory, "\x05SummaryInformation");
   if (!entry)
     document.flags.set(CompoundFlag::missingStreamSummaryInformation);
-  else if (!readStream(*entry, kSummaryFormat, 1, kSummaryFields, budget, document.summary))
+  else if (!readStream(*entry, kSummaryFormat, 1, kSummaryFields, document.summary))
     document.flags.set(CompoundFlag::invalidSummaryInformation);
 }
 
-void readDocumentSummaryInformation(compound_document_s& document, Budget& budget) {
+void readDocumentSummaryInformation(compound_document_s& document) {
   const auto* entry = findStream(document.directory,
                                  "\x05"
                                  "DocumentSummaryInformation");
-  if (entry && !readStream(*entry, kDocumentSummaryFormat, 2, kDocumentSummaryFields, budget,
-                           document.documentSummary))
+  if (entry &&
+      !readStream(*entry, kDocumentSummaryFormat, 2, kDocumentSummaryFields, document.documentSummary))
     document.flags.set(CompoundFlag::invalidDocumentSummaryInformation);
 }

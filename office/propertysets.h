@@ -30,10 +30,9 @@ struct document_summary_information_s {
   FlagSet<PropertyFlag> flags;
 };
 
-class Budget;
 struct compound_document_s;
 
 // Each reads its stream into the document, which it flags when anything there is malformed. Sound values are
 // kept all the same.
-void readSummaryInformation(compound_document_s& document, Budget& budget);
-void readDocumentSummaryInformation(compound_document_s& document, Budget& budget);
+void readSummaryInformation(compound_document_s& document);
+void readDocumentSummaryInformation(compound_document_s& document);

@@ -2,13 +2,7 @@
 
 #include <algorithm>
 
-namespace {
-
-// Sound chains share no sector, so together they have no more links than the table. Hostile ones may all lead
-// into one long chain.
-constexpr uint64_t kMaxSharing = 64;
-
-}  // namespace
+#include "toolkit/purse.h"
 
 Sectors::Sectors(std::string_view data, uint32_t base, uint32_t sectorSize,
                  const compound_secid_array_s& table, compound_document_s& document)
@@ -19,56 +13,61 @@ Sectors::Sectors(std::string_view data, uint32_t base, uint32_t sectorSize,
       document_(document),
       taken_(data.size() / sectorSize + 1) {}
 
-std::optional<std::string_view> Sectors::bytes(uint32_t id, uint32_t size) {
-  const uint64_t start = offset(id);
-  if (start < data_.size() && size <= data_.size() - start)
-    return data_.substr(static_cast<size_t>(start), size);
-  document_.flags.set(CompoundFlag::invalidCopySector);
-  return std::nullopt;
+std::string_view Sectors::at(uint32_t id) const {
+  const uint64_t start = base_ + uint64_t{id} * sectorSize_;
+  return start < data_.size() ? data_.substr(static_cast<size_t>(start), sectorSize_) : std::string_view();
 }
 
-bool Sectors::take(uint32_t id) {
+bool Sectors::take(uint32_t id, uint64_t size) {
+  const std::string_view sector = at(id);
+  if (sector.empty() || sector.size() < size) {
+    document_.flags.set(CompoundFlag::invalidCopySector);
+    return false;
+  }
   if (taken_[id]) {
     document_.flags.set(CompoundFlag::sectorExtractedMultipleTimes);
     return false;
   }
-  taken_[id] = true;
-  return true;
+  return taken_[id] = true;
 }
 
 bool Sectors::follow(uint32_t first, uint32_t size, std::vector<uint32_t>& chain) {
   chain.clear();
-  for (uint32_t id = first; isSector(id); id = table_[id]) {
-    if (id >= table_.size) {
+  bool sound = true;
+  for (uint32_t id = first; isSector(id); id = table_.ids[id]) {
+    if (id >= table_.size()) {
       document_.flags.set(CompoundFlag::invalidSectorId);
       break;
     }
-    if (table_[id] == id || chain.size() == table_.size || followed_ > kMaxSharing * table_.size) {
+    if (chain.size() == table_.size()) {
       document_.flags.set(CompoundFlag::infiniteLoopSectorId);
-      return false;
+      sound = false;
+      break;
     }
     chain.push_back(id);
-    ++followed_;
     if (size && chain.size() * uint64_t{sectorSize_} >= size) break;
   }
-  return true;
+  Purse::pay(uint64_t{4} * chain.size());
+  return sound;
 }
 
-bool Sectors::copy(const std::vector<uint32_t>& chain, uint64_t size, Budget& budget, std::string& out,
-                   bool mayShare) {
+bool Sectors::copy(const std::vector<uint32_t>& chain, uint64_t size, std::string& out) {
   out.clear();
   const uint64_t most = std::min({size, chain.size() * uint64_t{sectorSize_}, uint64_t{data_.size()}});
-  if (most > budget.left()) return false;
+  Purse::pay(most);
   out.reserve(static_cast<size_t>(most));
-  for (uint32_t id : chain) {
+  bool sound = true;
+  for (const uint32_t id : chain) {
     if (out.size() == size) break;
-    if (offset(id) > document_.documentSize) {
+    if (base_ + uint64_t{id} * sectorSize_ > document_.documentSize) {
       document_.flags.set(CompoundFlag::invalidSectorOffset);
       break;
     }
-    const auto sector = bytes(id, static_cast<uint32_t>(std::min<uint64_t>(sectorSize_, size - out.size())));
-    if (!sector || (!take(id) && !mayShare)) return false;
-    out += *sector;
+    const uint64_t wanted = std::min<uint64_t>(sectorSize_, size - out.size());
+    sound &= take(id, wanted);
+    const std::string_view sector = at(id).substr(0, static_cast<size_t>(wanted));
+    out += sector;
+    if (sector.size() < wanted) break;
   }
-  return budget.take(out.size());  // what failed costs nothing, or a few bad streams would hide the others
+  return sound;
 }

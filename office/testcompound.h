@@ -14,11 +14,14 @@
 struct ParsedCompound {
   OfficeResult result;
   std::unique_ptr<compound_document_s> document;
+  bool isCostly;
 };
 inline ParsedCompound parseCompound(std::string_view file) {
   Analysis analysis;
   ParsedCompound parsed;
-  parsed.result = parse_compound_document(file, analysis, parsed.document);
+  Purse purse(Purse::kCommon + Purse::kForByte * file.size());
+  purse.spendOn([&] { parsed.result = parse_compound_document(file, analysis, parsed.document); });
+  parsed.isCostly = analysis.isCostly;
   return parsed;
 }
 

@@ -7,7 +7,6 @@
 #include "core/ascii.h"
 #include "office/analysis.h"
 #include "office/compound.h"
-#include "office/directoryindex.h"
 #include "toolkit/reader.h"
 #include "toolkit/vbadecompress.h"
 
@@ -23,12 +22,12 @@ constexpr std::pair<std::string_view, ModuleType> kModuleKeys[] = {
     {"BaseClass", ModuleType::baseClass},
 };
 
-// What the project's "dir" stream tells about a module.
+// What the project's "dir" stream tells about a module. Older offices store no wide names, which are in
+// UTF-16.
 struct ModuleRecord {
-  std::string_view name;
-  std::string_view wideName;  // UTF-16, of which older offices store none
+  std::string_view name, wideName;
   std::string_view streamName, wideStreamName;
-  uint32_t textOffset = 0;
+  uint32_t textOffset = code_module_s::kNoOffset;
 };
 
 std::string lower(std::string_view text) {
@@ -49,12 +48,7 @@ class ModulesByName {
   explicit ModulesByName(std::vector<code_module_s>& modules) : modules_(modules) {
     for (size_t i = 0; i < modules.size(); ++i) places_.emplace(lower(modules[i].name), i);
   }
-  code_module_s& add(std::string_view name) {
-    places_.emplace(lower(name), modules_.size());
-    code_module_s& module = modules_.emplace_back();
-    module.name = name;
-    return module;
-  }
+  void noteLast() { places_.emplace(lower(modules_.back().name), modules_.size() - 1); }
   // The first of either name, or null.
   code_module_s* find(std::string_view name, std::u16string_view wideName) const {
     size_t first = placeOf(name);
@@ -75,82 +69,79 @@ class ModulesByName {
   std::map<std::string, size_t> places_;
 };
 
-bool readRecord(Reader& in, ModuleRecord& module) {
-  const auto counted = [&in](uint16_t id, std::string_view& bytes) {
-    return in.expect<uint16_t>(id) && in.readCounted(bytes);
-  };
-  // A mark without contents.
-  const auto mark = [&in](uint16_t id) { return in.expect<uint16_t>(id) && in.expect<uint32_t>(0); };
-  const auto optionalMark = [&](uint16_t id) { return !in.expect<uint16_t>(id) || in.expect<uint32_t>(0); };
-
-  module = {};
-  std::string_view description;
-  return counted(0x0019, module.name) && (!in.expect<uint16_t>(0x0047) || in.readCounted(module.wideName)) &&
-         counted(0x001A, module.streamName) && counted(0x0032, module.wideStreamName) &&
-         counted(0x001C, description) && counted(0x0048, description) &&  //
-         in.expect<uint16_t>(0x0031) && in.expect<uint32_t>(4) && in.read(module.textOffset) &&
-         in.expect<uint16_t>(0x001E) && in.expect<uint32_t>(4) && in.skip(4) &&  // help context
-         in.expect<uint16_t>(0x002C) && in.expect<uint32_t>(2) && in.skip(2) &&  // cookie
-         (mark(0x0021) || mark(0x0022)) &&                                       // procedural, or not
-         optionalMark(0x0025) && optionalMark(0x0028) &&                         // read-only, private
-         mark(0x002B);
+// Names compare without regard to the case of ASCII letters.
+std::u16string keyOf(std::u16string_view name) {
+  std::u16string key(name);
+  for (char16_t& c : key)
+    if (c < 0x80) c = static_cast<uint8_t>(toLower(static_cast<char>(c)));
+  return key;
+}
+std::u16string keyOf(std::string_view name) {
+  std::u16string wide;
+  for (const char c : name) wide += static_cast<uint8_t>(c);
+  return keyOf(wide);
 }
 
-// Where the list of modules begins in a "dir" stream: behind records about the project, whose texts may hold
-// what looks like one.
-size_t findList(std::string_view records) {
-  constexpr std::string_view start = "\x0F\0\2\0\0\0"sv;
-  constexpr uint16_t version = 9;  // declares four bytes and has six
-  Reader in(records);
-  while (!in.rest().starts_with(start)) {
-    uint16_t id;
-    std::string_view bytes;
-    if (!in.read(id) || !in.readCounted(bytes) || (id == version && !in.skip(2))) return records.find(start);
-  }
-  return in.offset();
-}
+// Where sources begin that were read.
+using Places = std::set<std::pair<const compound_dir_entry_s*, size_t>>;
 
 class ProjectReader {
  public:
-  ProjectReader(vba_project_s& project, const DirectoryIndex& directory, Analysis& analysis)
-      : project_(project), directory_(directory), analysis_(analysis) {}
+  ProjectReader(vba_project_s& project, const compound_dir_entry_s& vba, Analysis& analysis, Places& places)
+      : project_(project), vba_(vba), analysis_(analysis), places_(places) {}
 
-  // `storage` holds the project, whose PROJECT stream has this text. False when the project is damaged.
-  bool read(const compound_dir_entry_s& storage, std::string_view text) {
-    listModules(text);
-    vba_ = directory_.find(storage, "VBA"sv, EntryType::storage);
-    if (!vba_) return false;
-    const compound_dir_entry_s* dir = directory_.find(*vba_, "dir"sv, EntryType::stream);
-    if (!dir) dir = directory_.find(storage, "dir"sv, EntryType::stream);
+  // `text` is that of the PROJECT stream. False when no module is known.
+  bool read(std::string_view text) {
+    analysis_.spendOn([&] { listModules(text); });
+    const compound_dir_entry_s* dir = vba_.findChild("dir", EntryType::stream);
     if (!dir || !dir->hasData()) return false;
+    listStreams();
     for (const code_module_s& module : project_.modules) {
       if (compound_dir_entry_s* entry = findStream(module))
         entry->flags.set(EntryFlag::vbaStream);
       else
-        project_.flags.set(VbaProjectFlag::missingDirEntry);
+        flag(VbaProjectFlag::missingDirEntry);
     }
 
     std::string records;
-    Budget half(analysis_.macros.left() / 2, &analysis_.macros);  // the rest is for the sources
-    const auto result = decompress(*dir->stream, half, records);
-    const bool listed = readRecords(records);
-    const bool isCut = result == Decompression::overBudget && !records.empty();
-    if (result == Decompression::damaged || (!listed && !isCut)) return false;
-    // The smallest first, as bombs may be beside them.
-    std::vector<std::pair<code_module_s*, const compound_dir_entry_s*>> sources;
+    analysis_.spendOn([&] { unpack(*dir->stream, records); });
+    bool isListed = false;
+    analysis_.spendOn([&] { isListed = readRecords(records); });
+    if (!isListed) return false;
     for (code_module_s& module : project_.modules)
-      if (const compound_dir_entry_s* entry = findStream(module)) sources.emplace_back(&module, entry);
-    std::ranges::stable_sort(sources, {}, [](const auto& source) { return source.second->streamSize; });
-    for (const auto& [module, entry] : sources) readSource(*module, *entry);
+      if (const compound_dir_entry_s* entry = findStream(module)) readSource(module, *entry);
     return true;
   }
 
+  // Bombs leave enough for what stands beside them.
+  void readSource(code_module_s& module, const compound_dir_entry_s& entry) {
+    if (module.textOffset == code_module_s::kNoOffset)
+      return flag(VbaProjectFlag::invalidOffsetDefaultOffset);
+    if (!entry.hasData()) return flag(VbaProjectFlag::missingStream);
+    if (entry.stream->size() < module.textOffset) return flag(VbaProjectFlag::invalidOffsetStreamTooShort);
+    places_.emplace(&entry, module.textOffset);
+    module.isCut = true;
+    analysis_.spendOn([&] {
+      unpack(std::string_view(*entry.stream).substr(module.textOffset), module.source);
+      module.isCut = false;
+    });
+  }
+
+  void readLost(const compound_dir_entry_s& entry, size_t at) {
+    code_module_s& module = addModule(entry.printableName());
+    module.textOffset = static_cast<uint32_t>(at);
+    readSource(module, entry);
+  }
+
  private:
-  bool hasRoom(std::string_view moduleName) {
-    constexpr uint32_t kModuleCost = 128;  // about what a short one takes
-    if (analysis_.budget.take(kModuleCost + moduleName.size())) return true;
-    project_.flags.set(VbaProjectFlag::failedToDecompress);
-    return false;
+  void flag(VbaProjectFlag f) { project_.flags.set(f); }
+
+  code_module_s& addModule(std::string_view name) {
+    constexpr uint64_t kCost = 512;  // about what a short one takes
+    Purse::pay(kCost + name.size());
+    code_module_s& module = project_.modules.emplace_back();
+    module.name = name;
+    return module;
   }
 
   void listModules(std::string_view text) {
@@ -163,119 +154,153 @@ class ProjectReader {
         if (line.substr(0, equals) != key) continue;
         std::string_view name = line.substr(equals + 1);
         if (type == ModuleType::document) name = name.substr(0, name.find('/'));
-        if (name.empty()) continue;
-        if (!hasRoom(name)) return;
-        code_module_s& module = project_.modules.emplace_back();
-        module.type = type;
-        module.name = name;
+        if (!name.empty()) addModule(name).type = type;
       }
+    }
+  }
+
+  void listStreams() {
+    for (compound_dir_entry_s* entry : vba_.children) {
+      if (!entry->isStream()) continue;
+      const std::u16string_view name(entry->name.data(), entry->name.size());
+      for (const size_t length : {name.find(u'\0'), size_t{entry->toldLength}})
+        streams_.emplace(keyOf(name.substr(0, length)), entry);
     }
   }
 
   // Offices open the stream that the module's record names, which needn't be the module's own name.
   compound_dir_entry_s* findStream(const code_module_s& module) const {
-    const auto find = [this](const auto& name) {
-      return name.empty() ? nullptr : directory_.find(*vba_, name, EntryType::stream);
-    };
-    if (auto* entry = find(module.streamName)) return entry;
-    if (auto* entry = find(module.name)) return entry;
-    return find(module.alternateName);
+    for (const std::u16string& key :
+         {keyOf(module.streamName), keyOf(module.name), keyOf(module.alternateName)}) {
+      const auto found = key.empty() ? streams_.end() : streams_.find(key);
+      if (found != streams_.end()) return found->second;
+    }
+    return nullptr;
   }
 
-  enum class Decompression { done, damaged, overBudget };
-
-  // Tells by a flag, too, when anything is wrong; then `out` is empty, but when the budget is spent it has
-  // what there was room for. What comes in costs as much as what comes out, since a stream may be made of
-  // empty chunks.
-  Decompression decompress(std::string_view container, Budget& budget, std::string& out) {
-    auto result = Decompression::damaged;
+  // Tells by a flag, too, when anything is wrong.
+  void unpack(std::string_view container, std::string& out) {
     if (container.size() > 2 && container.front() == 1) {
-      if (!budget.take(container.size())) {
-        result = Decompression::overBudget;
-      } else {
-        const VbaChunkFindings findings = decompressVbaChunks(container.substr(1), budget, out);
-        if (findings.badSignature) project_.flags.set(VbaProjectFlag::invalidHeaderChunkSignature);
-        if (findings.badPlainSize) project_.flags.set(VbaProjectFlag::invalidHeaderSizePlainChunk);
-        if (findings.chunkTooLong) project_.flags.set(VbaProjectFlag::invalidHeaderSizeCompressedChunk);
-        if (findings.complete) return Decompression::done;
-        if (findings.overBudget) result = Decompression::overBudget;
-      }
+      const VbaChunkFindings findings = decompressVbaChunks(container.substr(1), out);
+      if (findings.badSignature) flag(VbaProjectFlag::invalidHeaderChunkSignature);
+      if (findings.badPlainSize) flag(VbaProjectFlag::invalidHeaderSizePlainChunk);
+      if (findings.chunkTooLong) flag(VbaProjectFlag::invalidHeaderSizeCompressedChunk);
+      if (findings.complete) return;
     }
-    if (result == Decompression::damaged) out = {};
-    project_.flags.set(VbaProjectFlag::failedToDecompress);
-    return result;
+    flag(VbaProjectFlag::failedToDecompress);
   }
 
-  // Of the "dir" stream only the list of modules counts. Offices open all of them, also those that the
-  // PROJECT stream doesn't name.
+  // Offices open all modules that the "dir" stream lists, also those that the PROJECT stream doesn't name.
+  // What isn't known they pass over. False when there is no list.
   bool readRecords(std::string_view records) {
-    constexpr size_t kListHeader = 16;
-    constexpr size_t kLongestName = 128;  // in bytes; offices allow 31 characters
-    const size_t list = findList(records);
-    if (list == records.npos || records.size() - list < kListHeader) return false;
-    const auto count = numberAt<uint16_t>(records.data() + list + 6);
+    enum Id : uint16_t {
+      kVersion = 0x09,
+      kList = 0x0F,
+      kName = 0x19,
+      kStreamName = 0x1A,
+      kEnd = 0x2B,
+      kOffset = 0x31,
+      kWideStreamName = 0x32,
+      kWideName = 0x47,
+    };
     ModulesByName modules(project_.modules);
-    Reader in(records, list + kListHeader);
-    for (uint32_t i = 0; i < count; ++i) {
-      ModuleRecord record;
-      if (!readRecord(in, record)) return false;
-      for (auto* name : {&record.name, &record.wideName, &record.streamName, &record.wideStreamName})
-        *name = name->substr(0, kLongestName);
-      std::u16string name = fromUtf16(record.wideName), streamName = fromUtf16(record.wideStreamName);
-      code_module_s* module = modules.find(record.name, name);
-      if (!module) module = modules.find(record.streamName, streamName);
-      const bool isSecond = module && module->textOffset != code_module_s::kNoOffset &&
-                            (module->textOffset != record.textOffset || module->streamName != streamName);
-      if (!module || isSecond) {
-        if (!hasRoom(record.name)) break;
-        module = &modules.add(record.name);
+    std::optional<ModuleRecord> module;
+    bool isListed = false;
+    const auto finish = [&] {
+      if (module) add(*module, modules);
+      module.reset();
+    };
+    for (Reader in(records); in.left();) {
+      const size_t begin = in.offset();
+      uint16_t id;
+      std::string_view bytes;
+      if (!in.read(id) || !in.readCounted(bytes)) {
+        in = Reader(records, records.find("\x19\0"sv, begin + 1));
+        continue;
       }
-      module->textOffset = record.textOffset;
-      module->alternateName = std::move(name);
-      module->streamName = std::move(streamName);
+      isListed |= id == kList || id == kName;
+      if (id == kName || id == kEnd) finish();
+      if (id == kName) module.emplace().name = bytes;
+      if (id == kVersion) static_cast<void>(in.skip(2));  // it declares four bytes and has six
+      if (!module) continue;
+      if (id == kWideName) module->wideName = bytes;
+      if (id == kStreamName) module->streamName = bytes;
+      if (id == kWideStreamName) module->wideStreamName = bytes;
+      if (id == kOffset) static_cast<void>(Reader(bytes).read(module->textOffset));
     }
-    return true;
+    finish();
+    return isListed;
   }
 
-  void readSource(code_module_s& module, const compound_dir_entry_s& entry) {
-    const auto flag = [this](VbaProjectFlag f) { project_.flags.set(f); };
-    if (module.textOffset == code_module_s::kNoOffset)
-      return flag(VbaProjectFlag::invalidOffsetDefaultOffset);
-    if (!entry.hasData()) return flag(VbaProjectFlag::missingStream);
-    if (entry.stream->size() < module.textOffset) return flag(VbaProjectFlag::invalidOffsetStreamTooShort);
-    const std::string_view source = std::string_view(*entry.stream).substr(module.textOffset);
-    module.isCut = decompress(source, analysis_.macros, module.source) == Decompression::overBudget;
+  void add(ModuleRecord record, ModulesByName& modules) {
+    constexpr size_t kLongestName = 128;  // in bytes; offices allow 31 characters
+    for (auto* name : {&record.name, &record.wideName, &record.streamName, &record.wideStreamName})
+      *name = name->substr(0, kLongestName);
+    std::u16string name = fromUtf16(record.wideName), streamName = fromUtf16(record.wideStreamName);
+    code_module_s* module = modules.find(record.name, name);
+    if (!module) module = modules.find(record.streamName, streamName);
+    const bool isSecond = module && module->textOffset != code_module_s::kNoOffset &&
+                          (module->textOffset != record.textOffset || module->streamName != streamName);
+    if (!module || isSecond) {
+      module = &addModule(record.name);
+      modules.noteLast();
+    }
+    module->textOffset = record.textOffset;
+    module->alternateName = std::move(name);
+    module->streamName = std::move(streamName);
   }
 
   vba_project_s& project_;
-  const DirectoryIndex& directory_;
+  const compound_dir_entry_s& vba_;
   Analysis& analysis_;
-  const compound_dir_entry_s* vba_ = nullptr;
+  Places& places_;
+  std::map<std::u16string, compound_dir_entry_s*> streams_;
 };
+
+// Where a source begins that is packed as offices do it, behind `from`; npos without any. All begin with
+// "Attribute", of which the first eight letters can't be shortened.
+size_t findSource(std::string_view stream, size_t from) {
+  constexpr std::string_view start = "Attribut";
+  for (size_t at = from; (at = stream.find(start, at)) != stream.npos; ++at) {
+    // In front of it stand the mark 1, the chunk's header and, in a compressed one, flags.
+    for (const size_t before : {4, 3}) {
+      if (at < from + before || stream[at - before] != 1 || (stream[at - before + 2] & 0x70) != 0x30)
+        continue;
+      if (before == 3 || !stream[at - 1]) return at - before;
+    }
+  }
+  return stream.npos;
+}
+
+// There are readers who find the sources of damaged projects.
+void readLostSources(compound_document_s& document, Analysis& analysis, Places& places) {
+  vba_project_s* project = nullptr;
+  for (const compound_dir_entry_s& entry : document.directory.entries) {
+    if (!entry.isStream() || !entry.hasData()) continue;
+    for (size_t at = 0; (at = findSource(*entry.stream, at)) != std::string::npos; ++at) {
+      if (places.contains({&entry, at})) continue;
+      if (!project) project = &document.vbaProjects.emplace_back();
+      ProjectReader(*project, entry, analysis, places).readLost(entry, at);
+    }
+  }
+}
 
 }  // namespace
 
 void readVbaProjects(compound_document_s& document, Analysis& analysis) {
-  std::optional<DirectoryIndex> directory;
-  std::set<const compound_dir_entry_s*> storages;
-  const auto read = [&](const compound_dir_entry_s& storage, std::string_view text) {
-    if (!storages.insert(&storage).second) return;
-    if (!directory) directory.emplace(document.directory);
-    vba_project_s project;
-    project.fullPath = storage.fullPath();
-    if (ProjectReader(project, *directory, analysis).read(storage, text)) {
-      document.vbaProjects.push_back(std::move(project));
+  Places places;
+  for (const compound_dir_entry_s& vba : document.directory.entries) {
+    if (!vba.isStorage() || !vba.parent || !vba.isNamed("VBA")) continue;
+    const compound_dir_entry_s* text = vba.parent->findChild("PROJECT", EntryType::stream);
+    if (!text && !vba.findChild("dir", EntryType::stream)) continue;
+    vba_project_s& project = document.vbaProjects.emplace_back();
+    project.fullPath = vba.parent->fullPath();
+    if (ProjectReader(project, vba, analysis, places).read(text && text->stream ? *text->stream : ""sv)) {
       document.flags.set(CompoundFlag::vbaCodeFound);
     } else {
+      document.vbaProjects.pop_back();
       document.flags.set(CompoundFlag::invalidVbaProject);
     }
-  };
-  for (const compound_dir_entry_s& entry : document.directory.entries)
-    if (entry.isStream() && entry.hasData() && entry.parent && entry.isNamed("PROJECT"sv))
-      read(*entry.parent, *entry.stream);
-  // The code is there without that stream, too.
-  for (const compound_dir_entry_s& entry : document.directory.entries)
-    if (entry.isStorage() && entry.parent && entry.isNamed("VBA"sv) &&
-        entry.findChild("dir"sv, EntryType::stream))
-      read(*entry.parent, {});
+  }
+  readLostSources(document, analysis, places);
 }

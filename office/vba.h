@@ -28,7 +28,7 @@ struct code_module_s {
   std::u16string alternateName, streamName;  // as the dir stream has them
   uint32_t textOffset = kNoOffset;
   std::string source;
-  bool isCut = false;  // the budget ended before the source
+  bool isCut = false;  // the purse was empty before the source ended
 };
 
 struct vba_project_s {
@@ -40,5 +40,5 @@ struct vba_project_s {
 struct Analysis;
 struct compound_document_s;
 
-// Reads the sources of all projects in the document, as far as the budget for macros goes.
+// Reads the sources of all projects in the document.
 void readVbaProjects(compound_document_s& document, Analysis& analysis);

@@ -90,7 +90,7 @@ TEST(Vba, TellsDefectsOfModules) {
       {"cut",
        {"M"},
        {u"M", source.substr(0, 8)},
-       "",
+       "sour",
        {Flag::failedToDecompress, Flag::invalidHeaderSizeCompressedChunk}},
   };
   for (const auto& c : cases) {
@@ -135,9 +135,33 @@ TEST(Vba, IsFoundInOddFiles) {
   }
 }
 
+// Neither what is unknown nor what is damaged hides a source.
+TEST(Vba, IsFoundInDamagedProjects) {
+  const std::string source = "Attribute VB_Name = \"M\"", packed = testVbaSource(source);
+  const std::string unknown = le(0x999, 2) + le(3, 4) + "abc", endless = le(0x999, 2) + le(1 << 30, 4);
+  const std::string list =
+      testVbaSource(endless + TestModule{"N"}.record() + unknown + TestModule{"M", 9}.record());
+  const struct {
+    const char* what;
+    std::string dir, stream;
+  } cases[] = {
+      {"a type of module that there isn't", testVbaDir({{.name = "M", .type = 0x23}}), packed},
+      {"records that nobody knows", list, "012345678" + packed},
+      {"no list of modules", "x", packed},
+      {"a wrong place", testVbaDir({{"M", 2}}), "012345678" + packed},
+      {"a plain chunk", "x", "\1\xFF\x3F" + source + std::string(4096 - source.size(), ' ')},
+  };
+  for (const auto& c : cases) {
+    const auto document = withProject("", c.dir, {{u"M", c.stream}});
+    std::string found;
+    for (const vba_project_s& project : document->vbaProjects)
+      for (const code_module_s& module : project.modules) found += module.source.substr(0, source.size());
+    EXPECT_EQ(found, source) << c.what;
+  }
+}
+
 TEST(Vba, DropsDamagedProjects) {
-  const std::string dirs[] = {"", "\2" + testVbaDir({{"M"}}), testVbaSource("no list of modules"),
-                              testVbaDir({{.name = "M", .type = 0x23}})};
+  const std::string dirs[] = {"", "\2" + testVbaDir({{"M"}}), testVbaSource("no list of modules")};
   for (const std::string& dir : dirs) {
     const auto document = withProject("Module=M", dir, {{u"M", testVbaSource("source")}});
     EXPECT_TRUE(document->vbaProjects.empty());

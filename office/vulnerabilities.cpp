@@ -2,7 +2,7 @@
 
 #include "office/compound.h"
 #include "office/patterns.h"
-#include "toolkit/budget.h"
+#include "toolkit/purse.h"
 #include "toolkit/xml.h"
 
 namespace {
@@ -23,7 +23,7 @@ bool hasDeepLink(const compound_embedded_file_s& file, XmlElement& link) {
 
 }  // namespace
 
-void findVulnerabilities(compound_document_s& document, Budget& budget) {
+void findVulnerabilities(compound_document_s& document) {
   const auto add = [&document](const char* name, const char* description) -> compound_vuln_s& {
     document.flags.set(CompoundFlag::vulnerabilitiesFound);
     compound_vuln_s& added = document.vulnerabilities.emplace_back();
@@ -43,6 +43,7 @@ void findVulnerabilities(compound_document_s& document, Budget& budget) {
     if (!hasDeepLink(file, link)) continue;
     compound_vuln_s& found = add("DeepLink", "Deep Link SettingContent-ms");
     found.fileName = file.name;
-    if (budget.take(link.value.size())) found.code = link.value;
+    Purse::pay(link.value.size());
+    found.code = link.value;
   }
 }

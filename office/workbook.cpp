@@ -8,7 +8,7 @@ namespace {
 
 enum RecordType : uint16_t {
   kFormula = 0x0006,
-  kFilePass = 0x002F,  // all that follows is encrypted
+  kFilePass = 0x002F,  // all that follows is encrypted, but for the starts of sheets
   kBoundsheet = 0x0085,
   kSharedStrings = 0x00FC,
   kLabel = 0x0204,
@@ -26,25 +26,35 @@ bool readRecord(Reader& in, uint16_t& type, std::string_view& bytes) {
   return in.read(type) && in.read(size) && in.read(bytes, size);
 }
 
+// Sheets tell their kind, too, whatever the list of them says.
+void readBegin(Reader in, compound_document_s& document) {
+  constexpr uint16_t kMacros = 0x40;
+  if (in.skip(2) && in.expect<uint16_t>(kMacros)) document.flags.set(CompoundFlag::excel40MacroSheetFound);
+}
+
 class WorkbookReader {
  public:
   WorkbookReader(workbook_s& workbook, compound_document_s& document, const office_config_s& config)
       : workbook_(workbook), document_(document), config_(config) {}
 
-  // False when the workbook is malformed.
+  // False when the workbook is malformed. No record hides those behind it.
   bool read(Reader in) {
+    bool sound = true, isEncrypted = false;
     while (in.left()) {
       uint16_t type;
       std::string_view bytes;
-      if (!readRecord(in, type, bytes)) return false;
+      if (!readRecord(in, type, bytes)) return isEncrypted && sound;
       if (bytes.empty()) continue;
       if (type == kFilePass) {
         flag(CompoundFlag::encryptedFile);
-        return true;
+        isEncrypted = true;
+      } else if (type == kBof) {
+        readBegin(Reader(bytes), document_);
+      } else if (!isEncrypted) {
+        sound &= readOne(type, Reader(bytes));
       }
-      if (!readOne(type, Reader(bytes))) return false;
     }
-    return true;
+    return sound;
   }
 
  private:
@@ -153,18 +163,22 @@ class WorkbookReader {
 void readWorkbook(compound_document_s& document, const office_config_s& config) {
   const auto* root = document.directory.root;
   if (!root) return;
-  const auto* entry = root->findChild("Workbook", EntryType::stream);
-  if (!entry) entry = root->findChild("Book", EntryType::stream);
-  if (!entry) return;
-
-  uint16_t type;
-  std::string_view bof;
-  Reader in(entry->stream ? std::string_view(*entry->stream) : std::string_view());
-  if (!readRecord(in, type, bof) || type != kBof) {
-    document.flags.set(CompoundFlag::invalidWorkbook);
-    return;
+  const auto* main = root->findChild("Workbook", EntryType::stream);
+  if (!main) main = root->findChild("Book", EntryType::stream);
+  // Offices don't agree which one they open, so the sheets of all count.
+  for (const compound_dir_entry_s* entry : root->children) {
+    if (!entry->isStream() || !(entry->isNamed("Workbook") || entry->isNamed("Book"))) continue;
+    uint16_t type;
+    std::string_view bof;
+    Reader in(entry->stream ? std::string_view(*entry->stream) : std::string_view());
+    workbook_s workbook;
+    if (!readRecord(in, type, bof) || type != kBof) {
+      document.flags.set(CompoundFlag::invalidWorkbook);
+      continue;
+    }
+    workbook.bofType = type;
+    readBegin(Reader(bof), document);
+    workbook_s& kept = entry == main ? document.workbook.emplace(std::move(workbook)) : workbook;
+    if (!WorkbookReader(kept, document, config).read(in)) document.flags.set(CompoundFlag::invalidWorkbook);
   }
-  workbook_s& workbook = document.workbook.emplace();
-  workbook.bofType = type;
-  if (!WorkbookReader(workbook, document, config).read(in)) document.flags.set(CompoundFlag::invalidWorkbook);
 }

@@ -40,6 +40,8 @@ class Purse {
   static void pay(uint64_t bytes) {
     if (open_) open_->take(bytes);
   }
+  // What the open purse has left.
+  static uint64_t room() { return open_ ? open_->left_ : UINT64_MAX; }
   // Runs the analysis of a document within another, or one of several analyses, on half of what is left, so
   // that a bomb leaves enough for what stands beside it. False when that half was used up.
   template <class Analysis>

@@ -51,17 +51,14 @@ class ChunkText {
 
 }  // namespace
 
-VbaChunkFindings decompressVbaChunks(std::string_view chunks, Budget& budget, std::string& out) {
+VbaChunkFindings decompressVbaChunks(std::string_view chunks, std::string& out) {
+  constexpr uint64_t kCost = 8;  // of a byte of text
   VbaChunkFindings findings;
   const auto add = [&](std::string_view text) {
-    if (budget.take(text.size())) {
-      out.append(text);
-    } else {
-      findings.overBudget = true;
-      findings.complete = false;
-    }
+    Purse::pay(kCost * text.size());
+    out.append(text);
   };
-  while (!chunks.empty() && findings.complete) {
+  while (!chunks.empty()) {
     if (chunks.size() < 3) {
       findings.complete = false;
       break;
@@ -77,7 +74,7 @@ VbaChunkFindings decompressVbaChunks(std::string_view chunks, Budget& budget, st
       findings.complete = false;
       size = chunks.size();
     }
-    Purse::pay(kChunkText);
+    Purse::pay(size);
     if (compressed) {
       ChunkText chunk;
       if (!chunk.decode(chunks, size)) findings.complete = false;

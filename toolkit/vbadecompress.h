@@ -4,19 +4,13 @@
 #include <string>
 #include <string_view>
 
-#include "toolkit/budget.h"
-
-// Bytes of macro sources that are decoded for one attachment, with all documents in it.
-inline constexpr uint64_t kMacroSources = 8 << 20;
-
 struct VbaChunkFindings {
-  bool complete = true;  // else one of the two below, or damage inside a chunk, cut the text short
-  bool overBudget = false;
+  bool complete = true;       // else damage cost some of the text
   bool chunkTooLong = false;  // a chunk goes on behind the end of the input
   bool badSignature = false;  // a chunk's header lacks its fixed bits; decoded all the same
   bool badPlainSize = false;  // a chunk that isn't compressed isn't full either; likewise
 };
 
-// Appends the text to `out` and charges it to the budget; what was read before damage stays. `chunks` is what
-// follows the signature byte 1.
-VbaChunkFindings decompressVbaChunks(std::string_view chunks, Budget& budget, std::string& out);
+// Appends what can be read of the text to `out`; a damaged chunk costs none of those behind it. `chunks` is
+// what follows the signature byte 1. It pays for the searches, too, that rules make in sources.
+VbaChunkFindings decompressVbaChunks(std::string_view chunks, std::string& out);

@@ -2,14 +2,15 @@
 
 #include <gtest/gtest.h>
 
+#include "toolkit/purse.h"
+
 namespace {
 
 using namespace std::string_literals;
 
-std::string text(const std::string& chunks, VbaChunkFindings* findings = nullptr, uint64_t limit = 1 << 20) {
-  Budget budget(limit);
+std::string text(const std::string& chunks, VbaChunkFindings* findings = nullptr) {
   std::string out;
-  const VbaChunkFindings found = decompressVbaChunks(chunks, budget, out);
+  const VbaChunkFindings found = decompressVbaChunks(chunks, out);
   if (findings) *findings = found;
   return out;
 }
@@ -53,6 +54,7 @@ TEST(VbaDecompress, DamageKeepsWhatWasRead) {
       {"\x09\xB0\0xyz"s, "abcxyz"},        // the chunk is cut
       {"\x0C\xB0" + kFullGroup + "\0+"s, "abc" + std::string(4096, 'Z')},  // more than a chunk may hold
       {"\x01", "abc"},                                                     // half a header
+      {"\x05\xB0\x02x\x00\x10!!"s + first, "abcxabc"},                      // more behind it
   };
   for (const auto& c : cases) {
     VbaChunkFindings findings;
@@ -61,12 +63,11 @@ TEST(VbaDecompress, DamageKeepsWhatWasRead) {
   }
 }
 
-TEST(VbaDecompress, Budget) {
-  std::string bomb;
+TEST(VbaDecompress, PaysForTheText) {
+  std::string bomb, out;
   for (int i = 0; i < 1000; ++i) bomb += "\x03\xB0\x02z\xFC\x0F";
-  VbaChunkFindings findings;
-  EXPECT_EQ(text(bomb, &findings), std::string(1 << 20, 'z'));
-  EXPECT_FALSE(findings.complete);
+  EXPECT_FALSE(Purse(1 << 20).spendOn([&] { decompressVbaChunks(bomb, out); }));
+  EXPECT_EQ(out, std::string((1 << 20) / 8 - 4096, 'z'));
 }
 
 }  // namespace

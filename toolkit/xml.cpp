@@ -176,8 +176,12 @@ std::string XmlTags::attribute(std::string_view name) const {
 }
 
 bool xmlFromUtf16(std::string_view text, std::string& out) {
-  const bool little = text.starts_with("\xFF\xFE<\0"sv) || text.starts_with("<\0?\0"sv);
-  if (!little && !text.starts_with("\xFE\xFF\0<"sv) && !text.starts_with("\0<\0?"sv)) return false;
+  // By its mark, or by the NUL beside a first character as XML has it.
+  const auto begins = [&](size_t first, size_t second) {
+    return text.size() > 1 && (text[first] == '<' || isSpace(text[first])) && !text[second];
+  };
+  const bool little = text.starts_with("\xFF\xFE") || begins(0, 1);
+  if (!little && !text.starts_with("\xFE\xFF") && !begins(1, 0)) return false;
   std::string plain;
   plain.reserve(text.size() / 2);
   for (; text.size() >= 2; text.remove_prefix(2)) {

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+using namespace std::string_view_literals;
+
 namespace {
 
 const Pattern startTag("start", xmlStartTag("a:b")), endTag("end", xmlEndTag("a:b"));
@@ -104,8 +106,10 @@ TEST(XmlTest, ReadsTagsAsParsersDo) {
   std::string ascii = "x";
   EXPECT_TRUE(xmlFromUtf16(std::string_view("\xFF\xFE<\0\x39\x20>\0", 8), ascii));
   EXPECT_EQ(ascii, "<?>");
-  EXPECT_TRUE(xmlFromUtf16(std::string_view("\0<\0?", 4), ascii));
-  EXPECT_FALSE(xmlFromUtf16("<?", ascii));
+  for (const std::string_view wide : {"\0<\0?"sv, "\n\0<\0"sv, "\xFE\xFF\0\r\0<"sv})
+    EXPECT_TRUE(xmlFromUtf16(wide, ascii));
+  EXPECT_EQ(ascii, "\r<");
+  for (const std::string_view other : {"<?"sv, "\1\0<\0"sv, "<"sv}) EXPECT_FALSE(xmlFromUtf16(other, ascii));
 }
 
 }  // namespace
