@@ -36,7 +36,7 @@ bool checkTransactional(const TQXMSG& message, Evidence& evidence) {
   if (!isWanted(message, grades, "Check*")) return false;
   const Scoring before = evidence;
   evidence.clear();
-  const bool found = checkWordGroups(message, evidence, "TransactionalWordGroups");
+  const bool found = checkHonestGroups(message, evidence, "TransactionalWordGroups");
   if (found && isWanted(message, QX_CHECK_TRANSACTIONAL, "CheckTR"))
     evidence.spamState = QX_TRANSACTIONAL;
   else
@@ -103,7 +103,7 @@ void checkSpamType(const TQXMSG& message, Evidence& evidence) {
 }
 
 void checkResit(const TQXMSG& message, Evidence& evidence) {
-  checkWordGroups(message, evidence, "ResitWordGroups");
+  checkHonestGroups(message, evidence, "ResitWordGroups");
   checkKeywordBlockList(message, evidence, "ResitWords", message.body.subjectWords, 0, false, " in subject");
   checkKeywordBlockList(message, evidence, "ResitWords", message.body.words, 0, false, "");
 }

@@ -45,6 +45,8 @@ int32_t addSectionScore(const TQXMSG& message, Evidence& evidence, const TQKSECT
 // Tries the groups of words that a section lists, and scores each that fires; whether one did
 // (wordgroups.cpp).
 bool checkWordGroups(const TQXMSG& message, Evidence& evidence, const SectionName& listSection);
+// The same for groups that speak for a message: words that perhaps nobody sees don't count.
+bool checkHonestGroups(const TQXMSG& message, Evidence& evidence, const SectionName& listSection);
 // What one group finds with each block of the text, a line for each thing: for those who write groups.
 std::vector<std::string> checkEachBlock(const TQXMSG& message, TBLOCK group);
 

@@ -27,14 +27,16 @@ struct Finding {
 // Tries groups on the words of a message.
 class GroupSearch {
  public:
-  // With `allClaims` those are told, too, that don't count beside a stronger one.
-  explicit GroupSearch(const TQXMSG& message, bool allClaims = false)
+  // `unsure`: words that perhaps nobody sees. With `allClaims` those are told, too, that don't count beside a
+  // stronger one.
+  GroupSearch(const TQXMSG& message, const TBLOCKVECT& unsure, bool allClaims = false)
       : message_(message),
         allClaims_(allClaims),
         alias_{search(message.body.aliasWords), "AliasWords"},
         subject_{search(message.body.subjectWords), "SubjectWords"},
         body_{search(message.body.words), "BodyWords"},
-        unsure_(search(message.body.unsureWords)) {}
+        unsure_(search(unsure)),
+        unsureList_(unsure) {}
 
   // With the blocks that say most against the message.
   Finding worst(const WordGroup& group) {
@@ -46,13 +48,12 @@ class GroupSearch {
       worst = std::move(found);
       block = words;
     }
-    if (!message_.body.unsureWords.count()) return worst;
-    for (const WordRange unsure : blocks(group, message_.body.unsureWords))
+    if (!unsureList_.count()) return worst;
+    for (const WordRange unsure : blocks(group, unsureList_))
       if (Finding found = find(group, block, unsure); found.points > worst.points) worst = std::move(found);
     return worst;
   }
 
-  // `unsure`: words that perhaps nobody sees.
   Finding find(const WordGroup& group, WordRange words, WordRange unsure) {
     words_ = words;
     unsureWords_ = unsure;
@@ -189,31 +190,18 @@ class GroupSearch {
   const TQXMSG& message_;
   const bool allClaims_;
   Words alias_, subject_, body_;
-  KeywordSearch unsure_;  // in words that perhaps nobody sees
+  KeywordSearch unsure_;
+  const TBLOCKVECT& unsureList_;
   WordRange words_, unsureWords_;
   int32_t praiseLeft_ = 0, praiseLost_ = 0;  // points
 };
 
-}  // namespace
-
-std::vector<std::string> checkEachBlock(const TQXMSG& message, TBLOCK name) {
-  uint32_t subgroups = 1000;
-  const WordGroup group(message.dico.index(), name, subgroups);
-  GroupSearch search(message, true);
-  std::vector<std::string> findings;
-  const TBLOCKVECT& unsure = message.body.unsureWords;
-  for (const WordRange words : GroupSearch::blocks(group, message.body.words))
-    for (const WordRange more :
-         unsure.count() ? GroupSearch::blocks(group, unsure) : std::vector{WordRange{0, 0}})
-      findings.push_back(search.find(group, words, more).details);
-  return findings;
-}
-
-bool checkWordGroups(const TQXMSG& message, Evidence& evidence, const SectionName& listSection) {
+bool checkGroups(const TQXMSG& message, Evidence& evidence, const SectionName& listSection,
+                 const TBLOCKVECT& unsure) {
   bool fired = false;
   const TQKSECTION* list = message.dico->sectionByName(listSection);
   if (!list) return false;
-  GroupSearch search(message);
+  GroupSearch search(message, unsure);
   const TQKLINE* line = message.dico->lines(list).begin();
   for (const WordGroup& group : message.dico->wordGroups(list)) {
     const TQKLINE& listed = *line++;
@@ -243,4 +231,27 @@ bool checkWordGroups(const TQXMSG& message, Evidence& evidence, const SectionNam
     if (message.scan.endsAt(evidence.score)) break;
   }
   return fired;
+}
+
+}  // namespace
+
+std::vector<std::string> checkEachBlock(const TQXMSG& message, TBLOCK name) {
+  uint32_t subgroups = 1000;
+  const WordGroup group(message.dico.index(), name, subgroups);
+  const TBLOCKVECT& unsure = message.body.unsureWords;
+  GroupSearch search(message, unsure, true);
+  std::vector<std::string> findings;
+  for (const WordRange words : GroupSearch::blocks(group, message.body.words))
+    for (const WordRange more :
+         unsure.count() ? GroupSearch::blocks(group, unsure) : std::vector{WordRange{0, 0}})
+      findings.push_back(search.find(group, words, more).details);
+  return findings;
+}
+
+bool checkWordGroups(const TQXMSG& message, Evidence& evidence, const SectionName& listSection) {
+  return checkGroups(message, evidence, listSection, message.body.unsureWords);
+}
+
+bool checkHonestGroups(const TQXMSG& message, Evidence& evidence, const SectionName& listSection) {
+  return checkGroups(message, evidence, listSection, {});
 }
