@@ -16,6 +16,10 @@ TEST(Structure, IsThatOfAMailProgram) {
                                             "--b\r\nContent-Type: multipart/alternative; boundary=c\r\n\r\n"
                                             "--c\r\n\r\nHello\r\n--c--\r\n--b--\r\n"),
             "Multipart error (30)");
+  std::string parts;
+  for (int i = 0; i < 6000; ++i) parts += "--b\n\nx\n";
+  EXPECT_EQ(causesOf(checkMsgStructure, "Content-Type: multipart/mixed; boundary=b\n\n" + parts),
+            "Too many parts (200)");
 
   TestMessage message;
   message.scan.headerOnly = true;

@@ -34,6 +34,7 @@ enum PartFlag : uint32_t {
   pfKnownFile = 0x10000,     // its first bytes tell what file it is
   pfPartedWords = 0x20000,   // lines may end within words, behind a blank
   pfRead = 0x40000,          // belongs to the main text or to another reading of the message
+  pfManyParts = 0x80000,     // (message) more than are read one by one
 };
 
 enum PartContent : int32_t {

@@ -10,6 +10,7 @@
 namespace {
 
 constexpr uint32_t kMaxDepth = 64;    // multiparts inside it are taken as text
+constexpr uint32_t kMaxParts = 5000;  // of a message; what follows is one more
 constexpr uint32_t kLongText = 1024;  // text of this length where none belongs is noteworthy
 constexpr uint32_t kSniffed = 1024;   // bytes of a body
 enum Delimiter { unterminated = -1, epilogue = -2, afterEmptyLine = 1, afterText = 2, closing = 3 };
@@ -235,6 +236,10 @@ void BLOCKPART::parseMultiPart() {
       if (delimiter == closing) {
         piece = rightTrimmedRaw(std::exchange(rest, {}));
         delimiter = epilogue;
+      } else if (message->parts.size() >= kMaxParts) {
+        message->flags |= pfManyParts;
+        piece = std::exchange(rest, {});
+        delimiter = unterminated;
       } else {
         delimiter = TBLOCK::BlockFindNextPart(rest, piece, boundary);
       }

@@ -89,10 +89,16 @@ TEST(Multipart, StopsAtADepth) {
   EXPECT_EQ(mail->textPart, &mail.part(0));  // what lies deeper is examined as text
 }
 
-TEST(Multipart, ReadsManyTinyParts) {
+TEST(Multipart, KeepsOfVeryManyPartsTheLastOnesTogether) {
   std::string body;
-  for (int i = 0; i < 170000; ++i) body += "--b\nx\n";
-  EXPECT_EQ(TestMail(multipart("mixed", body))->parts.size(), 170000u);
+  for (int i = 0; i < 5000; ++i) body += "--b\nx\n";
+  TestMail many(multipart("mixed", body));
+  EXPECT_EQ(many->parts.size(), 5000u);
+  EXPECT_FALSE(many.has(pfManyParts));
+  for (int i = 0; i < 165'000; ++i) body += "--b\nx\n";
+  TestMail tooMany(multipart("mixed", body));
+  EXPECT_EQ(tooMany->parts.size(), 5001u);
+  EXPECT_TRUE(tooMany.has(pfManyParts));
 }
 
 TEST(FileName, IsDecodedAndUnquoted) {
