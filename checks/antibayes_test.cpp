@@ -48,6 +48,9 @@ TEST(AntiBayes, TellsRandomWordsFromSentences) {
 
       {"river stone window garden table PENCIL yellow house bridge carpet", "x", "SUBJECT ANTIBAYES (100)"},
       {"river stone window garden table pencil yellow house bridge", "x", ""},
+      {"qzxkjv wvbntr hgkqd pzrtw lkjvbx mnqwz tgfrd vbxkq zwpjh kdfgq", "x", "SUBJECT ANTIBAYES (100)"},
+      {"Neges: meddwl cydwybod chrefydd gynnwys ryddid iddynt benyw unrhyw gyfyngiadau hawl", "x", ""},
+      {"powinny postepowac wobec innych duchu braterstwa wszyscy ludzie rodza wolni rowni", "x", ""},
       {"River Stone Window Garden Table Pencil Yellow House Bridge Carpet", "x", ""},
 
       {"x", "<html><body>Hello<font color=white>river stone window garden table bridge</font></body></html>",

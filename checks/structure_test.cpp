@@ -19,7 +19,7 @@ TEST(Structure, IsThatOfAMailProgram) {
   std::string parts;
   for (int i = 0; i < 6000; ++i) parts += "--b\n\nx\n";
   EXPECT_EQ(causesOf(checkMsgStructure, "Content-Type: multipart/mixed; boundary=b\n\n" + parts),
-            "Too many parts (200)");
+            "Too many parts (200);Multipart error (30)");
 
   TestMessage message;
   message.scan.headerOnly = true;

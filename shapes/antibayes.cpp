@@ -15,7 +15,11 @@ constexpr uint32_t kPairRow = 27;
 constexpr char kLetterPairs[] =
 #include "shapes/longwords_table.inc"
     ;
-static_assert(sizeof kLetterPairs == kPairRow * kPairRow + 1);
+// And how much for words of any language, not random letters.
+constexpr char kUsualPairs[] =
+#include "shapes/anywords_table.inc"
+    ;
+static_assert(sizeof kLetterPairs == kPairRow * kPairRow + 1 && sizeof kUsualPairs == sizeof kLetterPairs);
 
 // Words in a row, as they stand in their text.
 struct WordRun {
@@ -24,21 +28,22 @@ struct WordRun {
 
   void add(TBLOCK word) { text = TBLOCK::between(count++ ? text.ptr : word.ptr, word.end()); }
 
-  // Whether a dictionary of English, French and the like may have them. In many other languages the words of
-  // a sentence look like padding, since all of them are long.
+  // Whether a dictionary of English, French and the like may have them, or no language has. In many other
+  // languages the words of a sentence look like padding, since all of them are long.
   bool mayBePadding() const {
-    int32_t sum = 0, pairs = 0;
+    int32_t sum = 0, usual = 0, pairs = 0;
     uint32_t last = 0;
     const auto add = [&](uint32_t letter) {
       if (last || letter) {
         sum += kLetterPairs[last * kPairRow + letter] - 'm';
+        usual += kUsualPairs[last * kPairRow + letter] - 'm';
         ++pairs;
       }
       last = letter;
     };
     for (const uint8_t c : text) add(BitChars[c] & bitAlpha ? (c & 0x1F) : 0);
     add(0);
-    return 10 * sum > 3 * pairs;
+    return 10 * sum > 3 * pairs || 2 * usual < -5 * pairs;
   }
 };
 
