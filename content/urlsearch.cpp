@@ -24,6 +24,7 @@ constexpr auto kMarks = chartab::classes<uint8_t>({{1, {'h', 'H', 'w', 'W', '<',
 constexpr auto isUrlByte = [](uint8_t c) { return (BitChars[c] & bitUrl) != 0; };
 constexpr auto isDomainByte = [](uint8_t c) { return (BitChars[c] & kDomainClasses) != 0; };
 constexpr auto isAlphaNum = [](uint8_t c) { return (BitChars[c] & (bitAlpha | bitDigit)) != 0; };
+constexpr auto isAccent = [](uint8_t c) { return (BitChars[c] & bitAccent) != 0; };
 constexpr auto endsHost = [](uint8_t c) { return c == '/' || c == '?' || c == '#' || !isUrlByte(c); };
 
 // Whether a text begins with "http" or "www.".
@@ -197,7 +198,7 @@ TBLOCK UrlSearch::bracketedUrl() {
   return inside.first(static_cast<uint32_t>(close));
 }
 
-// "c o m" is read as "com", "co . uk" as "co.uk".
+// "c o m" is read as "com", "co . uk" as "co.uk". Accented letters make another word.
 UrlSearch::Tld UrlSearch::readTld(const uint8_t* behindDot) const {
   Tld best;
   std::array<uint8_t, kLongestTld> name;
@@ -210,6 +211,7 @@ UrlSearch::Tld UrlSearch::readTld(const uint8_t* behindDot) const {
     if (length + piece.len > kLongestTld) break;
     std::copy(piece.begin(), piece.end(), name.begin() + length);
     length += piece.len;
+    if (piece.end() != end_ && isAccent(*piece.end())) break;
     bool known = isTld({length, name.data()});
     if (!known && best.length && dotBefore && isTld(piece)) {
       std::copy(piece.begin(), piece.end(), name.begin());
@@ -222,6 +224,7 @@ UrlSearch::Tld UrlSearch::readTld(const uint8_t* behindDot) const {
     if (p == end_ || *p == '/' || *p == '?') break;
     dotBefore = false;
     for (; p != end_ && !isAlphaNum(*p); ++p) {
+      if (isAccent(*p)) return best;
       if (*p != '.') continue;
       if (!best.length) return best;
       dotBefore = true;

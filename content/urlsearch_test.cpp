@@ -68,6 +68,10 @@ TEST(FindUrl, PassesOverOtherText) {
                            "com. net",
                            "will work. Net? So",
                            "right. Net/so",
+                           "Bis bald.\r\nCom\xFCn",  // accented letters are no gaps
+                           "Danke. C\xF6om",
+                           "bald. \xC9 com",
+                           "AB.com\xE9",
                            "http://AB%2ezz/"})
     EXPECT_THAT(found(text), ElementsAre()) << text;
 }
