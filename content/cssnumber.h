@@ -28,7 +28,7 @@ inline std::optional<CssNumber> cutCssNumber(TBLOCK& text) {
   bool hasDigits = false, hasDot = false;
   for (; !rest.empty(); rest.advance(1)) {
     const uint8_t c = rest.front();
-    if (c == '.' && !hasDot) {
+    if (c == '.' && !hasDot && rest.len > 1 && BitChars[rest[1]] & bitDigit) {
       hasDot = true;
     } else if (BitChars[c] & bitDigit) {
       hasDigits = true;

@@ -35,6 +35,11 @@ bool isSpecial(const Element& element) {
   return element.flags & (tiLayout | tiScope | tiTable) && !(element.flags & tiPlain);
 }
 
+// Nothing in it closes what is around it, nor the other way round.
+bool isTemplate(uint32_t flags) {
+  return (flags & (tiScope | tiUnseen)) == (tiScope | tiUnseen);
+}
+
 // Text that stands in a table but in no cell is shown before the table.
 bool isOutsideCells(const Element& element) {
   return element.tag == htTable || (element.flags & (tiTable | tiScope)) == tiTable;
@@ -68,7 +73,7 @@ size_t ElementStack::find(Fits fits, Stops stops) const {
 // The newest part of the innermost table that lies less deep in it.
 size_t ElementStack::findTablePart(int belowLevel) const {
   return find([=](const Element& e) { return e.flags & tiTable && tableLevel(e.tag) < belowLevel; },
-              [](const Element& e) { return e.tag == htTable; });
+              [](const Element& e) { return e.tag == htTable || isTemplate(e.flags); });
 }
 
 bool ElementStack::isInTable() const {
@@ -84,7 +89,8 @@ void ElementStack::renewLooks(size_t first) {
   for (size_t i = first; i < elements_.size(); ++i) {
     Element& element = elements_[i];
     const bool isPart = element.flags & tiTable && element.tag != htTable;
-    element.look = element.change.in(isPart ? elements_[i - 1].look : lookUnder(i - 1));
+    const bool isHeading = i > 1 && element.flags & tiHeading && elements_[i - 1].flags & tiShut;
+    element.look = element.change.in(isPart ? elements_[i - 1].look : lookUnder(i - 1 - isHeading));
   }
 }
 
@@ -95,43 +101,80 @@ void ElementStack::leaveForeign() {
     closeTop();
 }
 
-bool ElementStack::makeRoom(THTMLTAG tag, uint32_t flags) {
-  if (flags & tiForeign) return true;
-  leaveForeign();
-  const auto inScope = [&](THTMLTAG wanted) {
-    return find([=](const Element& e) { return e.tag == wanted; }, isScope);
-  };
-  if (tag == htForm && (std::exchange(isInForm_, true) || isOutsideCells(elements_.back()))) return false;
-  const bool endsParagraph =
-      (flags & (tiLineBreak | tiNewLine) && tag != htBr) || tag == htForm || tag == htDd;
-  if (const size_t place = endsParagraph ? inScope(htP) : none) closeAt(place);
-  if (flags & tiTable) {
-    const size_t part = findTablePart(4);
-    if (part == none) return tag == htTable;
-    if (tag != htTable)
-      elements_.resize(findTablePart(tableLevel(tag)) + 1);
-    else if (isOutsideCells(elements_[part]))
-      elements_.resize(findTablePart(1));  // a table outside the cells of another one ends that
-    return true;
-  }
-  const bool endsLast = tag == htA || tag == htButton || tag == htNobr || tag == htSelect;
-  if (const size_t place = endsLast ? inScope(tag) : none) {
-    closeAt(place);
-    if (tag == htSelect) return false;
-  }
-  const THTMLTAG last = elements_.back().tag;
-  if (isHeading(tag) ? isHeading(last) : tag == htOption && last == htOption) closeTop();
-  if (tag == htLi || tag == htDd || tag == htDt) {
-    const size_t place = find(
-        [=](const Element& e) { return e.tag == tag || (tag != htLi && (e.tag == htDd || e.tag == htDt)); },
-        [](const Element& e) { return isSpecial(e) && e.tag != htDiv && e.tag != htP; });
-    if (place) closeAt(place);
-  }
+// A form can't stand in another one, nor between the cells of a table.
+bool ElementStack::beginForm() {
+  return !std::exchange(isInForm_, true) && !isOutsideCells(elements_.back());
+}
+
+bool ElementStack::makeRoomInTable(THTMLTAG part) {
+  const size_t outer = findTablePart(4);
+  if (outer == none) return part == htTable;
+  if (part != htTable)
+    elements_.resize(findTablePart(tableLevel(part)) + 1);
+  else if (isOutsideCells(elements_[outer]))
+    elements_.resize(findTablePart(1));  // a table outside the cells of another one ends that
   return true;
 }
 
+bool ElementStack::closeInScope(THTMLTAG tag) {
+  const size_t place = find([=](const Element& e) { return e.tag == tag; }, isScope);
+  if (place != none) closeAt(place);
+  return place != none;
+}
+
+void ElementStack::endListItem(THTMLTAG next) {
+  const auto isItem = [=](const Element& e) {
+    return next == htLi ? e.tag == htLi : e.tag == htDd || e.tag == htDt;
+  };
+  const auto isOuter = [](const Element& e) { return isSpecial(e) && e.tag != htDiv && e.tag != htP; };
+  if (const size_t place = find(isItem, isOuter); place != none) closeAt(place);
+}
+
+bool ElementStack::makeRoom(THTMLTAG tag, uint32_t flags) {
+  if (flags & tiForeign) return true;
+  leaveForeign();
+  if (tag == htForm && !beginForm()) return false;
+  if ((flags & (tiLineBreak | tiNewLine) && tag != htBr) || tag == htForm || tag == htDd) closeInScope(htP);
+  if (flags & tiTable) return makeRoomInTable(tag);
+
+  const THTMLTAG last = elements_.back().tag;
+  switch (tag) {
+    case htA:
+    case htButton:
+    case htNobr:
+      closeInScope(tag);
+      return true;
+    case htSelect:
+      return !closeInScope(tag);  // a second one only ends the first
+    case htLi:
+    case htDd:
+    case htDt:
+      endListItem(tag);
+      return true;
+  }
+  if (isHeading(tag) ? isHeading(last) : tag == htOption && last == htOption) closeTop();
+  return true;
+}
+
+THTMLTAG ElementStack::missingPart(THTMLTAG tag) const {
+  const THTMLTAG outer = elements_.back().tag;
+  if (tag == htTr && outer == htTable) return htTbody;
+  const bool isOutsideRows = outer == htTable || outer == htTbody || outer == htThead || outer == htTfoot;
+  return isOutsideRows && (tag == htTd || tag == htTh) ? htTr : htUnknown;
+}
+
+void ElementStack::forgetOuter() {
+  constexpr std::ptrdiff_t half = kMostElements / 2;
+  wasFull_ = true;
+  Element& page = elements_.front();
+  page.look = elements_[half].look;
+  page.look.doubts = page.change.doubts = ldHides | ldShows;
+  elements_.erase(elements_.begin() + 1, elements_.begin() + half + 1);
+  renewLooks(1);
+}
+
 const Element& ElementStack::open(const Element& element) {
-  if (elements_.size() == kMostElements) closeTop();
+  if (elements_.size() == kMostElements) forgetOuter();
   elements_.push_back(element);
   renewLooks(elements_.size() - 1);
   elements_.back().isApart &= !elements_.back().look.isGone;
@@ -168,6 +211,7 @@ Element ElementStack::close(const THITEM& tag, uint32_t flags) {
   }
   const bool isInline = !(flags & (tiLayout | tiScope | tiFormat));
   const auto stops = [&](const Element& e) {
+    if (isTemplate(flags)) return false;
     return isInline ? isSpecial(e) : isScope(e) || (tag.tag == htLi && (e.tag == htUl || e.tag == htOl));
   };
   const TBLOCK name = hasOwnName(tag.tag) ? TagName(tag) : TBLOCK{};
@@ -180,7 +224,7 @@ Element ElementStack::close(const THITEM& tag, uint32_t flags) {
 }
 
 void ElementStack::changePage(const Element& body) {
-  elements_.front() = body;
-  elements_.front().look = body.change.in(Look());
+  (body.tag == htHtml ? root_ : elements_.front()) = body;
+  elements_.front().look = elements_.front().change.in(root_.change.in(Look()));
   renewLooks(1);
 }

@@ -1,5 +1,6 @@
 // ElementStack: the open elements of a body, nested as browsers nest them, and the look of text in them.
-// However hostile a body, no step looks at more than kMostElements.
+// However hostile a body, no step looks at more than kMostElements. Of what lies around more, only the look
+// is kept, and nobody is sure of it any longer.
 #pragma once
 
 #include <span>
@@ -35,7 +36,8 @@ class ElementStack {
   ElementStack() { clear(); }
   void clear() {
     elements_.assign(1, Element());
-    isInForm_ = false;
+    root_ = Element();
+    isInForm_ = wasFull_ = false;
   }
 
   const std::vector<Element>& all() const { return elements_; }         // the page comes first
@@ -50,20 +52,30 @@ class ElementStack {
   void closeTop() { elements_.pop_back(); }
   // Closes the element that a close tag names and what is open in it. What it was, or nothing.
   Element close(const THITEM& tag, uint32_t flags);
-  void changePage(const Element& body);
+  void changePage(const Element& body);  // or HTML
+  // The part that browsers put around one of a table when it is missing, or htUnknown.
+  THTMLTAG missingPart(THTMLTAG tag) const;
+  bool wasFull() const { return wasFull_; }
 
  private:
   static constexpr size_t kMostElements = 400, none = 0;
 
   template <class Fits, class Stops>
   size_t find(Fits fits, Stops stops) const;
+  bool beginForm();
+  bool makeRoomInTable(THTMLTAG part);
+  void endListItem(THTMLTAG next);
+  bool closeInScope(THTMLTAG tag);  // false when there is none
+  void forgetOuter();
   const Look& lookUnder(size_t place) const;
   Element closeAt(size_t place);
   size_t findTablePart(int belowLevel) const;
   void renewLooks(size_t first);
 
   std::vector<Element> elements_;
+  Element root_;           // HTML
   bool isInForm_ = false;  // up to the next close tag of one, wherever it stands
+  bool wasFull_ = false;
 };
 
 // The name and the TagInfoFlags of any tag.

@@ -180,17 +180,21 @@ int32_t rgb(int32_t red, int32_t green, int32_t blue) {
                               static_cast<uint32_t>(blue));
 }
 
-// The digits are taken as three components of equal length, of which two digits count.
-int32_t parseHexColor(TBLOCK digits) {
-  const uint32_t step = (digits.len + 2) / 3;
-  int32_t components[3] = {};
-  for (uint32_t i = 0; i < 3; ++i) {
-    const TBLOCK own = digits.from(i * step);
-    if (!own.empty())
-      components[i] = TBLOCK::Hexatable[own[0]] << 4 | (own.len > 1 ? TBLOCK::Hexatable[own[1]] : 0);
-    else if (i)
-      components[i] = components[i - 1];
-  }
+// As browsers read any text: in three components of equal length, of which two digits count. What is no digit
+// counts as 0.
+int32_t parseLegacyColor(TBLOCK text) {
+  constexpr uint32_t longestText = 128, longestComponent = 8;
+  text = text.first(longestText);
+  const uint32_t size = std::max((text.len + 2) / 3, 1u);
+  const auto digit = [=](uint32_t component, uint32_t i) -> int32_t {
+    const uint32_t at = component * size + i;
+    return at < text.len && isAny(text[at], bitHexa) ? TBLOCK::Hexatable[text[at]] : 0;
+  };
+  uint32_t first = size - std::min(size, longestComponent);
+  while (size - first > 2 && !digit(0, first) && !digit(1, first) && !digit(2, first)) ++first;
+  int32_t components[3];
+  for (uint32_t i = 0; i < 3; ++i)
+    components[i] = size - first > 1 ? digit(i, first) << 4 | digit(i, first + 1) : digit(i, first);
   return rgb(components[0], components[1], components[2]);
 }
 
@@ -255,11 +259,21 @@ int32_t parseCssFunction(TBLOCK name, TBLOCK arguments) {
   return withTransparency(color, values[3]);
 }
 
+// Whether all components differ by less than a limit.
+bool isWithin(int32_t limit, int32_t a, int32_t b) {
+  const auto isNear = [=](int shift) { return std::abs((a >> shift & 0xFF) - (b >> shift & 0xFF)) < limit; };
+  return isNear(16) && isNear(8) && isNear(0);
+}
+
 }  // namespace
 
 int32_t ParseHtmlColor(TBLOCK text) {
-  text = text.from(static_cast<uint32_t>(text.find('#') + 1));
-  return text.all(bitHexa) ? parseHexColor(text) : namedColor(text);
+  text = text.trimmed();
+  if (text.empty() || syntax::isSame(text, "transparent")) return -1;
+  if (const int32_t color = namedColor(text); color >= 0) return color;
+  if (text.front() != '#') return parseLegacyColor(text);
+  return text.len == 4 && text.from(1).all(bitHexa) ? parseCssDigits(text.from(1))
+                                                    : parseLegacyColor(text.from(1));
 }
 
 int32_t ParseCssColor(TBLOCK text) {
@@ -289,8 +303,9 @@ bool ColorCompare(int32_t color, int32_t background) {
   if (color >> 24 >= invisible) return true;
   if (background < 0) return false;
   color = MixColors(color, background);
-  const auto near = [&](int shift) {
-    return std::abs((color >> shift & 0xFF) - (background >> shift & 0xFF)) < 24;
-  };
-  return (near(16) && near(8) && near(0)) || (background == 0xFFFFFF && (color & 0xF0F0F0) == 0xE0E0E0);
+  return isWithin(24, color, background) || (background == 0xFFFFFF && (color & 0xF0F0F0) == 0xE0E0E0);
+}
+
+bool IsNearColor(int32_t color, int32_t background) {
+  return color >= 0 && background >= 0 && isWithin(40, MixColors(color, background), background);
 }

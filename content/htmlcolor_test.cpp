@@ -9,21 +9,24 @@ TEST(HtmlColor, Parses) {
     const char* text;
     int32_t color;
   } cases[] = {
-      {"rgb(255,255,255)", -1},
+      {"rgb(255,255,255)", 0x005025},
       {"#FF0000", 0xFF0000},
       {"ff0000", 0xFF0000},
       {"Red", 0xFF0000},
-      {"#fff", 0xFFFFF0},
-      {"f", 0xF0F0F0},
+      {"#fff", 0xFFFFFF},
+      {"fff", 0x0F0F0F},
+      {"f", 0x0F0000},
       {"123456789", 0x124578},
+      {"#00a001b0002c00", 0x001B2C},
       {"#", 0},
-      {"", 0},
+      {"", -1},
       {"grey", 0x808080},
       {"WindowText", 0},
       {"aliceblue", 0xF0F8FF},
       {"YellowGreen", 0x9ACD32},
       {"lightgoldenrodyellow", 0xFAFAD2},
-      {"lightgoldenrodyellows", -1},
+      {"lightgoldenrodyellows", 0x00DEE0},
+      {"transparent", -1},
   };
   for (const auto& c : cases) EXPECT_EQ(ParseHtmlColor(toBlock(c.text)), c.color) << c.text;
 }

@@ -15,7 +15,7 @@ void THTMLCONTEXT::clear() {
   images.dico = links.dico = nullptr;
   unsureText.clear();
   orphanText.clear();
-  styles.clear();
+  styles = {};
   knownStyles.clear();
   unsubs.clear();
   styleText.clear();

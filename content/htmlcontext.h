@@ -82,6 +82,8 @@ struct HtmlLook {
   bool isOldPage = true;  // by its DOCTYPE: browsers are lenient then
   int32_t textColor = 0, linkColor = 0x0000FF;
   int16_t textFontSize = 16;  // of the last visible text
+  uint32_t lineStart = 0;     // in the text
+  bool joinsUnsure = false;   // the last word of `unsureText` goes on
 };
 
 // The plain values of a context.
@@ -101,6 +103,7 @@ struct HtmlFindings : HtmlLook {
   uint32_t tinyAlphaCount = 0, emptyLinkCount = 0, smallWordCount = 0;
   bool imageBeforeText = false, linkedImageBeforeText = false;
   int32_t leadImageWidth = 0, leadImageHeight = 0;
+  bool isCovered = false;  // perhaps: some element may lie over any text, or take it elsewhere
   int32_t styleValue = 0;  // words of text hidden in STYLE elements, less those of its rules
 
   TBLOCK title;
@@ -142,7 +145,8 @@ struct THTMLCONTEXT : HtmlFindings {
   TIMGVECT images;
   TLINKVECT links;
   STRVECT nestedUrls, resolvedUrls;
-  std::string unsureText;  // that a look may hide, of which it isn't sure
+  // Text that a look may hide or not, which isn't in `text`, with the words there that it is a part of.
+  std::string unsureText;
   std::string orphanText;  // single letters of anchor texts, at most 100
   TBLOCKVECT orphanTexts;  // words of anchor texts
   TBLOCKVECT titles;       // titles and alternative texts
@@ -161,7 +165,7 @@ struct THTMLCONTEXT : HtmlFindings {
   // --- htmlparse.cpp: the walk over a body ---
   void readItems(std::span<const HtmlDocument> documents);
   void readItems(const HtmlDocument& document);
-  void beginDocument(const THITEM* first);  // what the one before has left open ends
+  void beginDocument(THITEM* first);  // what the one before has left open ends
   void doItem(size_t first = 0);
   void doOutlookText(const TCharset* given);  // in comments, where there is little else to read
   void endParsing();
@@ -177,6 +181,8 @@ struct THTMLCONTEXT : HtmlFindings {
   void turnText(uint32_t turns);
   void partText(uint32_t layout);  // as an element does with such flags of TagInfoFlag
   void doText(const THITEM& item);
+  void endWord();  // by a blank
+  void doUnsureText(TBLOCK run);
   void doTurnedText(const THITEM& item);  // with marks of direction
   void addInvisible(TBLOCK hidden);
   void clearInvisible();
@@ -186,12 +192,14 @@ struct THTMLCONTEXT : HtmlFindings {
   void closeTag(const THITEM& tag);
 
   // --- taglook.cpp: elements, and how text is shown in them ---
-  bool openElement(const THITEM& tag);  // false when browsers ignore the tag
+  void openPage(std::span<THITEM> document);  // as all of its tags and style sheets have it
+  bool openElement(const THITEM& tag);        // false when browsers ignore the tag
   void closeElement(const THITEM& tag);
 
   // --- stylesheet.cpp ---
   void parseStyle(const THITEM& element);  // writes its text
-  void parseStyleBlock(TBLOCK selectors, TBLOCK declarations);
+  void parseStyleBlock(TBLOCK selectors, TBLOCK declarations, bool isDoubtful);
+  void parseInnerRules(TBLOCK declarations);  // of the rule that has them
 
   // --- htmllinks.cpp: links and anchors ---
   void readBase(const THITEM& tag);  // BASE counts for all links of the body

@@ -226,6 +226,15 @@ RunKind kindOfValue(TBLOCK param) {
   return isAddress ? RunKind::address : RunKind::text;
 }
 
+bool hasLongLine(TBLOCK text) {
+  while (text.len > kLongestLine) {
+    const int64_t end = text.find('\n');
+    if (end < 0 || end > kLongestLine) return true;
+    text.advance(static_cast<uint32_t>(end) + 1);
+  }
+  return false;
+}
+
 // What readers see of a character behind another one: itself, a blank or nothing.
 std::optional<uint32_t> shownAs(uint32_t c, uint32_t last, RunKind kind, bool keepLines,
                                 bool continuesLetter) {
@@ -367,6 +376,7 @@ uint32_t HtmlItemCount(TBLOCK text, const THITEM& pattern) {
 }
 
 void DecodeText(WBLOCK body, THITEM& item, TCharset& charset, bool keepLines, bool hasMarks) {
+  if (hasLongLine(item.text)) item.flags |= hifLongLine;
   item.text = DecodeHtmlRun(body.at(item.text), charset, keepLines, RunKind::text, 0, hasMarks);
   item.flags &= ~(hifWhite | hifWhiteSpace | hifTurned);
   if (!item.text.empty() && item.text.all(bitWhite)) item.flags |= hifWhite | hifWhiteSpace;

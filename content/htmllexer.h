@@ -27,10 +27,12 @@ inline constexpr uint32_t hifAllowLeadingSpace = 1;  // the text before ended on
 inline constexpr uint32_t hifNewLine = 2;
 inline constexpr uint32_t hifWhite = 4;  // decoded text of blanks only
 inline constexpr uint32_t hifWhiteSpace = 8;
-inline constexpr uint32_t hifHidden = 16;   // text of a selection list
-inline constexpr uint32_t hifTurned = 32;   // decoded text with marks of direction
-inline constexpr uint32_t hifForeign = 64;  // a tag of SVG or MathML
-inline constexpr uint32_t hifClosed = 128;  // such a tag that closes itself
+inline constexpr uint32_t hifHidden = 16;      // text of a selection list
+inline constexpr uint32_t hifTurned = 32;      // decoded text with marks of direction
+inline constexpr uint32_t hifForeign = 64;     // a tag of SVG or MathML
+inline constexpr uint32_t hifClosed = 128;     // such a tag that closes itself
+inline constexpr uint32_t hifLongLine = 256;   // text with a line, as it was written, longer than this:
+inline constexpr uint32_t kLongestLine = 250;  // letters that a window shows side by side
 
 // An attribute of a tag; views into its text. The value stands without its quotes.
 struct TagParam {

@@ -116,7 +116,7 @@ void THTMLCONTEXT::readItems(const HtmlDocument& document) {
   cursor.params.swap(params);
 }
 
-void THTMLCONTEXT::beginDocument(const THITEM* first) {
+void THTMLCONTEXT::beginDocument(THITEM* first) {
   turnText(0);
   directionMarks.clear();
   closeAnchor();
@@ -129,11 +129,13 @@ void THTMLCONTEXT::beginDocument(const THITEM* first) {
     isOldPage = !isDoctypeOfToday(item->text);
   styles.clear(isOldPage);
   // These count for all of a document, wherever they stand.
-  for (; first->kind != hikEnd; ++first)
-    if (first->kind == hikStyle)
-      parseStyle(*first);
-    else if (first->kind == hikOpen && first->tag == htBase)
-      readBase(*first);
+  THITEM* end = first;
+  for (; end->kind != hikEnd; ++end)
+    if (end->kind == hikStyle)
+      parseStyle(*end);
+    else if (end->kind == hikOpen && end->tag == htBase)
+      readBase(*end);
+  openPage({first, end});
 }
 
 void THTMLCONTEXT::doItem(size_t first) {
@@ -144,6 +146,7 @@ void THTMLCONTEXT::doItem(size_t first) {
       case hikText:
         if (flags & hcfVoidText) {
           item.flags |= hifHidden;
+          doUnsureText(item.text);  // some programs know no lists
           continue;
         }
         item.flags& hifTurned ? doTurnedText(item) : doText(item);

@@ -21,10 +21,9 @@ TEST_F(HtmlText, IsWhatAReaderSees) {
       {"a<div><td>b", "a\r\nb"},  // a line break makes up for a blank
       {"a<select><option>b</select>c", "a c"},
       {"<select>a<select>b", " b"},  // the second tag closes the list
-      {"<select>a<input>b<select>c<textarea>d", " b d"},
+      {"<select>a<input>b<select>c<input>d", " b d"},
       {"a<img src=x>b<img>c<img src=cid:1>", "a!%IMG%! bc!%CID%!"},
-      {"a<!-- b --><script>c</script><style>d</style><title>e</title><xml>f</xml><noscript>g</noscript>h",
-       "afgh"},
+      {"a<!-- b --><script>c</script><style>d</style><title>e</title><xml>f</xml>g", "afg"},
       {"a</body>b", "ab"},
   };
   for (const auto& c : cases) EXPECT_EQ(parse(c.html), c.text) << c.html;
@@ -47,8 +46,8 @@ TEST_F(HtmlText, LeavesOutWhatIsHidden) {
       {"word<span style='font-size:4px'>xyz1</span>more", "wordmore", {}, 3, 3},
       {"word<span style='font-size:9px'>x</span>", "word", {}, 1, 0},
       {"word<span style='font-size:9px'>xy</span>", "wordxy", {}, 0, 0},
-      {"word <span style='font-size:4px'>xy</span>", "word xy", {}, 0, 2},
-      {"<font size=1>word<span style='font-size:4px'>xy</span>", "wordxy", {}, 0, 2},
+      {"word <span style='font-size:4px'>xy</span>", "word", {}, 0, 2},
+      {"<font size=1>word<span style='font-size:4px'>xy</span>", "word", {}, 0, 2},
       {"<font size=2>word<span style='font-size:4px'>xy</span>", "word", {}, 2, 2},
       // The end of a cell closes what is open in it.
       {"<table><tr><td><font color=white>ab</td><td>c", "\r\nc", {"ab"}, 0, 0},
@@ -107,11 +106,142 @@ TEST_F(HtmlText, HidesByStyleAndAttribute) {
   EXPECT_EQ(parse("a<i hidden>b</i><i title=hidden>c</i>"), "ac");
   EXPECT_EQ(parse("<font color=white>a<font color='rgb(255,255,255)'>b"), "b");  // not white to browsers
   for (const char* style :
-       {"height:0;overflow:hidden", "display:block;height:0", "left:-9999px", "position:absolute;left:9px",
-        "color:white;background-image:linear-gradient(#000,#111)", "color:white;background:url(x)",
-        "color:rgba(0,0,0,.5)", "font-size:1.5em", "visibility:visible", "opacity:.5"}) {
+       {"height:0;overflow:hidden", "display:block;height:0", "left:-9999px", "position:relative;left:9px",
+        "color:black;background:url(x)", "opacity:0.", "visibility:hidden hidden", "color:rgba(0,0,0,.5)",
+        "font-size:1.5em", "visibility:visible", "opacity:.5"}) {
     const std::string text = parse(std::string("<i style='") + style + "'>b</i>");
     EXPECT_NE(text.find('b'), std::string::npos) << style;
+  }
+}
+
+// Whatever may hide a text, or show a hidden one, without being understood: such text is kept apart.
+TEST_F(HtmlText, KeepsApartWhatIsntSurelySeen) {
+  const std::string sheets[] = {".x:not(.a){display:none}",
+                                "i:is(.x){visibility:hidden}",
+                                "b+.x{font-size:0}",
+                                "html:hover .x{display:none}",
+                                ".x:nonsense,.x{opacity:0}",
+                                "i[CLASS='X' i]{display:none}",
+                                "*|*.x{display:none}",
+                                "body{color:red;.x{display:none}}",
+                                ".x{&.x{display:none}}",
+                                "@layer a{.x{display:none}}",
+                                "@media (width>1px){.x{display:none}}",
+                                "@media (min-width:1200px){.x{display:none}}",
+                                "@supports not (a:b){.x{display:none}}",
+                                ".x{display:none}.x:not(.a){display:block}",
+                                ".x{color:white}@supports (a:b){.x{color:red}}",
+                                "@media print{}@media (a){.x{display:none}}.y{}"};
+  for (const std::string& sheet : sheets) {
+    EXPECT_EQ(unsure("<style>" + sheet + "</style><i class=x>ab</i> cd"), "ab") << sheet;
+    EXPECT_EQ(context.text.view(), "cd") << sheet;
+  }
+  for (const char* style : {"filter:blur(9px)",
+                            "translate:-999px",
+                            "nonsense:1",
+                            "-webkit-mask:url(x)",
+                            "display:var(--x)",
+                            "display:none;display:var(--x)",
+                            "display:none;display:run-in",
+                            "color:canvas",
+                            "color:lab(100% 0 0)",
+                            "color:white;-webkit-text-fill-color:red",
+                            "color:#ddd",
+                            "color:white;background:url(x)",
+                            "background:linear-gradient(#000,#000)",
+                            "font-size:4px",
+                            "font-size:min(0px,1px)",
+                            "opacity:.3",
+                            "letter-spacing:-1em",
+                            "line-height:0",
+                            "position:absolute",
+                            "position:relative;left:2000px",
+                            "margin-left:2000px",
+                            "transform:rotateX(90deg)",
+                            "clip-path:polygon(0 0)",
+                            "text-indent:2000px",
+                            "display:block;height:3px;overflow:hidden",
+                            "display:block;height:calc(1px - 1px);overflow:hidden"}) {
+    EXPECT_EQ(unsure(std::string("<i style='") + style + "'>ab</i> cd"), "ab") << style;
+    EXPECT_EQ(context.text.trimmed().view(), "cd") << style;
+  }
+  for (const char* element :
+       {"<canvas>ab</canvas>", "<meter>ab</meter>", "<svg>ab</svg>", "<textarea>ab</textarea>",
+        "<details>ab</details>", "<dialog>ab</dialog>", "<noscript>ab</noscript>", "<b popover>ab</b>",
+        "<select><option>ab</select>", "<table><tfoot><tr><td>ab</table>"}) {
+    EXPECT_EQ(unsure(std::string(element) + " cd"), "ab") << element;
+    EXPECT_EQ(context.text.trimmed().view(), "cd") << element;
+  }
+  for (const char* sure :
+       {"<i style='cursor:x;-webkit-hyphens:auto;-premailer-x:1;mso-x:1;transform:none'>ab</i>",
+        "<details open>ab</details>", "<details><summary>ab</summary></details>",
+        "<style>a:hover,b::before,i:-webkit-full-screen{display:none}</style><i>ab</i>",
+        "<style>@media (max-width:600px){i{display:none}}</style><i>ab</i>",
+        "<style>.a b+i{display:none}</style><i>ab</i>",
+        "<i style='font-size:0'><b style='font-size:9px'>ab"}) {
+    EXPECT_EQ(unsure(sure), "") << sure;
+    EXPECT_EQ(context.text.trimmed().view(), "ab") << sure;
+  }
+  const std::string words = repeated("words ", 1200);
+  unsure("<div style='height:20px'>" + words);
+  EXPECT_GT(context.unsureText.size(), 600u);
+  unsure("<nobr>" + words);
+  EXPECT_GT(context.unsureText.size(), 900u);
+}
+
+TEST_F(HtmlText, GivesUnsureTextItsWholeWords) {
+  const struct {
+    const char *html, *text, *unsure;
+  } cases[] = {
+      {"buy Vi<i x style=a:b>ag</i>ra now", "buy Vira now", "Viagra"},
+      {"Vi<i style=a:b>a</i><i style=a:b>gr</i>a", "Via", "Viagra"},
+      {"a <i style=a:b>b<br>c</i> d", "a\r\nd", "b c"},
+      {"Vi<i style=font-size:3px>a</i>gra", "Vigra", "Viagra"},
+      {"cheap<i style=color:white>x</i>pills", "cheap pills", ""},  // white letters take room
+  };
+  for (const auto& c : cases) {
+    EXPECT_EQ(unsure(c.html), c.unsure) << c.html;
+    EXPECT_EQ(context.text.view(), c.text) << c.html;
+  }
+  parse("<i style=a:b><a href=http://AB.com>x</a> CD.com/e</i>");
+  EXPECT_THAT(links(), ElementsAre("http://AB.com", "CD.com/e|HttpTxtWithoutHref"));
+}
+
+// What doesn't fit any more hides nothing for sure, and shows nothing.
+TEST_F(HtmlText, IsUnsureBehindItsLimits) {
+  const std::string word = "Vi<b hidden><i>xq</i></b>agra";
+  EXPECT_EQ(unsure(repeated("<span>", 12'000) + word), "Viagra");
+  EXPECT_TRUE(context.elements.wasFull());
+  EXPECT_EQ(unsure("<div hidden>" + repeated("<span>", 12'000) + "</div>ab"), "ab");
+  std::string rules = ".h{display:none}";
+  for (int i = 0; i < 21'000; ++i) rules += ".c" + std::to_string(i) + "{color:red}";
+  EXPECT_EQ(unsure("<style>" + rules + "</style>ab<b class=h>xq</b>"), "ab");
+  EXPECT_TRUE(context.styles.wasCut());
+  const std::string costly =
+      "<style>" + repeated("p .z,", 7500) + "p .z{color:red}body .h{display:none}</style>";
+  EXPECT_EQ(unsure(costly + repeated("<b class=z></b>", 150'000) + "Vi<b class=h>xq</b>agra"), "Vixqagra");
+  EXPECT_EQ(context.text.view(), "Viagra");
+  EXPECT_TRUE(context.styles.wasCut());
+}
+
+TEST_F(HtmlText, HasTheLookOfItsPage) {
+  EXPECT_EQ(parse("<style>*{font-size:0}.q,.q *{font-size:16px}</style>a<div class=q>b</div>"), "\r\nb");
+  EXPECT_EQ(parse("<html style='visibility:hidden'>a<b style='visibility:visible'>b"), "b");
+  EXPECT_EQ(parse("a<body style='visibility:hidden'>b<b style='visibility:visible'>c"), "c");
+  EXPECT_EQ(parse("<style>tbody>tr>td{display:none}</style><table><td>a</table>b"), "\r\nb");
+  parse("a<i style='position:absolute'>b");
+  EXPECT_TRUE(context.isCovered);
+  parse("a<i style='position:absolute;display:none'>b");
+  EXPECT_FALSE(context.isCovered);
+}
+
+// However a program wraps its source.
+TEST_F(HtmlText, HasNoLinesOfBlankSource) {
+  for (const char* gap : {"", " ", "\r\n", "\n  \n"}) {
+    std::string html =
+        "<div>_<div>a_</div>_</div>_<div>_b <i>c</i>_</div>_<table>_<tr>_<td>_d_</td>_</tr>_</table>_e";
+    for (size_t at; (at = html.find('_')) != html.npos;) html.replace(at, 1, gap);
+    EXPECT_EQ(parse(html), "\r\na\r\nb c\r\nd\r\ne") << gap;
   }
 }
 
@@ -142,7 +272,7 @@ TEST_F(HtmlText, HidesAllThatIsInAnElement) {
       {"<!DOCTYPE html><font color=white><table><tr><td>a", ""},
       {"<template>a</template><audio>b</audio>c", "c"},
       {"<body text=white bgcolor=black>a<body text=black>b", "ab"},
-      {"<b><p><i style='x:y'><span hidden>a</b>b", "\r\nb"},
+      {"<b><p><i style='cursor:y'><span hidden>a</b>b", "\r\nb"},
       {"<li hidden>a<legend><li>b", "\r\nb"},
       {"<li hidden>a<rp></li>b", "b"},
       {"<button hidden>a<button>b", " b"},
@@ -151,12 +281,15 @@ TEST_F(HtmlText, HidesAllThatIsInAnElement) {
       {"<form></form><form hidden>a", ""},
       {"<table><form hidden><td>a", "\r\na"},
       {"<object><b hidden>a</object>b", "b"},
+      {"<table><select></table>a", "\r\na"},
+      {"<template><table></template>a", "a"},
+      {"<table><td><template></td></table>a", ""},
       {"<table><td><select><td hidden>a<td>b", "\r\nb"},
       // SVG and MathML end where HTML goes on.
       {"<svg style='display:none'>a<p>b", "\r\nb"},
       {"<svg style='display:none'>a</p>b", "\r\nb"},
       {"<math style='display:none'>a<font>b<font color=red>c", "c"},
-      {"<svg style='display:none'/>a<svg><g style='display:none'/>b</svg>", "ab"},
+      {"<svg style='display:none'/>a<svg><g style='display:none'/>b</svg>", "a"},
       {"<svg style='display:none' x=y/>a", ""},
       {"<svg style='display:none'><foreignObject><p>a", ""},
       {"<svg><select><p>a", "\r\na"},
@@ -210,8 +343,7 @@ TEST_F(HtmlText, PutsTextsAside) {
   const struct {
     const char *html, *text;
   } cases[] = {
-      {"V<i style='float:right'>x</i>ia<i style='position:absolute;left:9px'>y</i>gra<br>a",
-       "Viagra x y\r\na"},
+      {"V<i style='float:right'>x</i>ia<i style='float:left'>y</i>gra<br>a", "Viagra x y\r\na"},
       {"a<br><i style='float:left'>b</i>c", "a\r\n b c"},
       {"<p style='float:left'>a</p><p style='float:left'>b</p>c", " a b c"},
       {"a<b style='float:left'><a href=x>b</a></b>c", "a b c"},
@@ -236,8 +368,8 @@ TEST_F(HtmlText, ReadsWhatOnlyOutlookShows) {
   for (const auto& c : cases) EXPECT_EQ(parse(c.html), c.text) << c.html;
   parse(cases[0].html);
   EXPECT_TRUE(context.flags & hcfBodyClosed);
-  const std::string much = repeated("words ", 300);
-  EXPECT_EQ(parse(much + "<!--[if mso]>b<![endif]-->"), much);
+  const std::string much = repeated("words ", 299);
+  EXPECT_EQ(parse(much + "<!--[if mso]>b<![endif]-->") + " ", much);
 }
 
 TEST_F(HtmlText, TurnsLettersRound) {
@@ -290,7 +422,7 @@ TEST_F(HtmlText, FlagsAndCounts) {
       {"<link type='TEXT/CSS'>", hcfStyleSheet},
       {"<script language=JScript.Encode type='application/ld+json'>{}</script>", hcfEncodedScript},
       {"<body background=x.gif>", hcfBodyOpened | hcfBodyBackground},
-      {"<a href=x>ab ", hcfNotEmpty},
+      {"<a href=x>ab ", hcfNotEmpty | hcfPendingSpace},
       {"ab", hcfNotEmpty | hcfNoLinkText | hcfWord},
       {"<a title='http://b' c='http://c' href='http://d'>", hcfEmptyLink | hcfHideHrefUrl},
       {"<a title='http://b' href='http://d' c='http://c'>", hcfEmptyLink},

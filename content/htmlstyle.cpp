@@ -2,11 +2,14 @@
 
 #include <algorithm>
 #include <bit>
+#include <cstdlib>
 #include <iterator>
 #include <optional>
 #include <string_view>
 
 #include "content/cssnumber.h"
+#include "content/harmlessstyles.h"
+#include "core/asciirun.h"
 #include "core/byteset.h"
 #include "core/compare.h"
 
@@ -17,6 +20,7 @@ constexpr const char* FontSizeWords[] = {"xx-small", "x-small", "small",   "medi
                                          "large",    "x-large", "xx-large"};
 constexpr int32_t kLargestFont = 72;
 constexpr int32_t kFarthest = 100'000'000;
+constexpr int32_t kNearby = 20;  // so far text may be moved and is still seen
 
 // The address in "url(...)"; false when the value has none.
 bool cutImageUrl(TBLOCK value, TBLOCK& url) {
@@ -65,7 +69,8 @@ TBLOCK cutWord(TBLOCK& value) {
 }
 
 bool isOfBackground(TBLOCK word) {
-  return !isAny(word.front(), bitAlpha) ||
+  word = textBefore(word, '/');  // "center/cover"
+  return word.empty() || !isAny(word.front(), bitAlpha) || syntax::beginsWith(word, "url(") ||
          syntax::isAnyOf(
              word, {"no-repeat", "repeat", "repeat-x", "repeat-y",   "space",       "round",       "scroll",
                     "fixed",     "local",  "top",      "left",       "right",       "bottom",      "center",
@@ -120,8 +125,11 @@ std::optional<CssNumber> readNumber(TBLOCK value) {
 
 Value readLength(TBLOCK value, bool isOldPage) {
   if (const auto number = readNumber(value)) return sizeOf(*number, isOldPage);
-  const bool isKnown = value.find('(') >= 0 ||
-                       syntax::isAnyOf(value, {"auto", "none", "fit-content", "min-content", "max-content"});
+  if (syntax::isAnyOf(value, {"auto", "none", "stretch"})) return kNoValue;
+  for (const std::string_view vendor : {"-webkit-", "-moz-"})
+    if (syntax::beginsWith(value, vendor)) value.advance(static_cast<uint32_t>(vendor.size()));
+  const bool isKnown =
+      syntax::isAnyOf(value, {"fit-content", "min-content", "max-content", "fill-available", "available"});
   return isKnown ? Value(kNoValue) : std::nullopt;
 }
 
@@ -172,10 +180,15 @@ Value readTransform(TBLOCK value, bool) {
   const Function function = readFunction(value);
   const bool isScale = syntax::isAnyOf(function.name, {"scale", "scalex", "scaley", "scale3d"});
   if (!isScale && !syntax::isAnyOf(function.name, {"translate", "translatex", "translatey", "translate3d"}))
-    return 0;
-  for (const auto& number : {function.numbers[0], function.numbers[1]})
-    if (number && (isScale ? number->thousandths < 50 : sizeOf(*number).value_or(0) <= -900)) return 1;
-  return 0;
+    return syntax::isSame(value, "none") ? Value(0) : std::nullopt;
+  Value moved = 0;
+  for (const auto& number : function.numbers) {
+    if (!number) continue;
+    const int32_t size = isScale ? number->thousandths : sizeOf(*number).value_or(0);
+    if (isScale ? size < 50 : size <= -900) return 1;
+    if (isScale ? size < 700 || size > 1500 : std::abs(size) > kNearby) moved = kAnyValue;
+  }
+  return moved;
 }
 
 // Whether nothing is left of a box.
@@ -185,12 +198,36 @@ Value readClip(TBLOCK value, bool isOldPage) {
   const auto size = [&](uint32_t i) {
     return numbers[i] ? sizeOf(*numbers[i], isOldPage).value_or(kFarthest) : kFarthest;
   };
+  bool isNothing = false;
   if (syntax::isSame(function.name, "rect"))
-    return function.count == 4 && numbers[0] && numbers[3] &&
-           (size(1) - size(3) <= 1 || size(2) - size(0) <= 1);
-  if (syntax::isSame(function.name, "inset"))
-    return function.count == 1 && numbers[0] && numbers[0]->hasUnit("%") && numbers[0]->share() >= 500;
-  return syntax::isSame(function.name, "circle") && size(0) <= 1;
+    isNothing =
+        function.count == 4 && numbers[0] && numbers[3] && (size(1) - size(3) <= 1 || size(2) - size(0) <= 1);
+  else if (syntax::isSame(function.name, "inset"))
+    isNothing = function.count == 1 && numbers[0] && numbers[0]->hasUnit("%") && numbers[0]->share() >= 500;
+  else
+    isNothing = syntax::isSame(function.name, "circle") && size(0) <= 1;
+  if (isNothing) return 1;
+  return syntax::isAnyOf(value, {"none", "auto"}) ? Value(0) : std::nullopt;
+}
+
+// Whether letters or words run into each other, or out of sight.
+template <int32_t least, int32_t most>
+Value readGap(TBLOCK value, bool) {
+  const auto number = readNumber(value);
+  if (!number) return syntax::isSame(value, "normal") ? Value(0) : std::nullopt;
+  const Value size = sizeOf(*number);
+  return size ? Value(*size < least || *size > most) : size;
+}
+
+Value readLineHeight(TBLOCK value, bool) {
+  constexpr int32_t least = 5, leastShare = 500;
+  const auto number = readNumber(value);
+  if (!number) return syntax::isSame(value, "normal") ? Value(0) : std::nullopt;
+  if (number->thousandths < 0) return std::nullopt;
+  if (number->unit.empty() || number->hasUnit("%") || number->hasUnit("em"))
+    return number->share() < leastShare;
+  const Value size = sizeOf(*number);
+  return size ? Value(*size < least) : size;
 }
 
 Value readFontSize(TBLOCK value, bool isOldPage) {
@@ -199,9 +236,7 @@ Value readFontSize(TBLOCK value, bool isOldPage) {
   if (syntax::isSame(value, "smaller")) return -83;
   if (syntax::isSame(value, "larger")) return -120;
   const auto number = readNumber(value);
-  if (!number)
-    return value.find('(') >= 0 || syntax::isAnyOf(value, {"xxx-large", "math"}) ? Value(kNoValue)
-                                                                                 : std::nullopt;
+  if (!number) return syntax::isAnyOf(value, {"xxx-large", "math"}) ? Value(kNoValue) : std::nullopt;
   if (number->thousandths < 0) return std::nullopt;
   const bool isRelative = number->hasUnit("%") || number->hasUnit("em") || number->hasUnit("ex");
   if (isRelative) return -std::min(number->share() / 10, 10'000);
@@ -221,20 +256,23 @@ Value readFont(TBLOCK value, bool) {
 }
 
 Value readDisplay(TBLOCK value, bool) {
+  if (value.empty()) return std::nullopt;
   if (syntax::isSame(value, "none") || syntax::beginsWith(value, "table-column")) return sdNone;
-  if (syntax::beginsWith(value, "inline-")) return sdInlineBlock;
   if (syntax::isSame(value, "table-cell")) return sdCell;
-  if (syntax::beginsWith(value, "table")) return sdTable;
-  if (syntax::beginsWith(value, "-webkit-")) return sdBlock;
-  Value display;
+  if (syntax::isAnyOf(value, {"table", "table-row", "table-row-group", "table-header-group"})) return sdTable;
+  if (syntax::beginsWithAny(value, {"inline-", "-webkit-inline-"})) return sdInlineBlock;
+  if (syntax::isAnyOf(value, {"-webkit-box", "-webkit-flex"})) return sdBlock;
+  bool isBlock = false, isInline = false;
   for (TBLOCK word; !(word = nextWord(value, bitWhiteSpace)).empty();) {
-    const bool isBlock = syntax::isAnyOf(word, {"block", "flex", "grid", "list-item", "flow-root"});
-    if (!isBlock &&
+    const bool isOfBlocks = syntax::isAnyOf(word, {"block", "flex", "grid", "list-item", "flow-root"});
+    isBlock |= isOfBlocks;
+    isInline |= syntax::isSame(word, "inline");
+    if (!isOfBlocks &&
         !syntax::isAnyOf(word, {"inline", "contents", "flow", "ruby", "math", "initial", "unset"}))
       return std::nullopt;
-    display = std::max(display.value_or(sdInline), isBlock ? int32_t{sdBlock} : int32_t{sdInline});
   }
-  return display;
+  if (!isBlock) return sdInline;
+  return isInline ? sdInlineBlock : sdBlock;
 }
 
 Value readOpacity(TBLOCK value, bool) {
@@ -251,6 +289,10 @@ constexpr Word kOverflows[] = {{"visible", 0}, {"hidden", 1}, {"clip", 1}, {"aut
 constexpr Word kPositions[] = {{"static", 0}, {"relative", 1}, {"sticky", 1}, {"absolute", 2}, {"fixed", 2}};
 constexpr Word kFloats[] = {{"none", 0}, {"left", 1}, {"right", 1}};
 constexpr Word kDirections[] = {{"ltr", 0}, {"rtl", 1}};
+constexpr Word kWraps[] = {{"normal", 0},       {"pre-wrap", 0}, {"pre-line", 0},
+                           {"break-spaces", 0}, {"nowrap", 1},   {"pre", 0}};
+constexpr Word kOwnLines[] = {{"normal", 0},       {"pre-wrap", 0}, {"pre-line", 0},
+                              {"break-spaces", 0}, {"nowrap", 0},   {"pre", 1}};
 constexpr Word kOverrides[] = {{"normal", 0},    {"embed", 0},         {"isolate", 0},
                                {"plaintext", 0}, {"bidi-override", 1}, {"isolate-override", 1}};
 
@@ -268,6 +310,7 @@ struct Property {
   StyleProp prop;
   Value (*read)(TBLOCK value, bool isOldPage);
   int32_t initial = kNoValue;  // where elements have it from those around them
+  bool hasWords = false;       // for values
 };
 constexpr Property kProperties[] = {
     {"color", spColor, readColor, 0},
@@ -277,7 +320,7 @@ constexpr Property kProperties[] = {
     {"font-size", spFontSize, readFontSize, 16},
     {"font", spFontSize, readFont, 16},
     {"display", spDisplay, readDisplay},
-    {"visibility", spInvisible, readWord<kVisibilities>, 0},
+    {"visibility", spInvisible, readWord<kVisibilities>, 0, true},
     {"opacity", spOpacity, readOpacity},
     {"height", spHeight, readHeight},
     {"max-height", spMaxHeight, readHeight},
@@ -294,8 +337,10 @@ constexpr Property kProperties[] = {
     {"margin-left", spMarginLeft, readLength},
     {"margin-right", spGap, readLength},
     {"margin-top", spMarginTop, readLength},
+    {"margin-bottom", spMarginBottom, readLength},
     {"margin", spMarginLeft, readSide<3>},
     {"margin", spMarginTop, readSide<0>},
+    {"margin", spMarginBottom, readSide<2>},
     {"padding-left", spGap, readLength},
     {"padding-right", spGap, readLength},
     {"padding-right", spPaddingRight, readLength},
@@ -304,24 +349,83 @@ constexpr Property kProperties[] = {
     {"padding", spPaddingRight, readSide<1>},
     {"padding", spPaddingBottom, readSide<2>},
     {"text-indent", spIndent, readLength},
-    {"overflow", spCuts, readWord<kOverflows>},
-    {"overflow-x", spCuts, readWord<kOverflows>},
-    {"overflow-y", spCuts, readWord<kOverflows>},
+    {"overflow", spCuts, readWord<kOverflows>, kNoValue, true},
+    {"overflow-x", spCuts, readWord<kOverflows>, kNoValue, true},
+    {"overflow-y", spCuts, readWord<kOverflows>, kNoValue, true},
     {"transform", spMovedOff, readTransform},
     {"clip", spClipped, readClip},
     {"clip-path", spMovedOff, readClip},
-    {"position", spPosition, readWord<kPositions>},
-    {"float", spFloat, readWord<kFloats>},
-    {"direction", spRightToLeft, readWord<kDirections>, 0},
-    {"unicode-bidi", spOverride, readWord<kOverrides>},
+    {"position", spPosition, readWord<kPositions>, kNoValue, true},
+    {"float", spFloat, readWord<kFloats>, kNoValue, true},
+    {"direction", spRightToLeft, readWord<kDirections>, 0, true},
+    {"unicode-bidi", spOverride, readWord<kOverrides>, kNoValue, true},
+    {"letter-spacing", spLetterGap, readGap<-2, 40>, 0},
+    {"word-spacing", spWordGap, readGap<-5, 100>, 0},
+    {"line-height", spLineGap, readLineHeight, 0},
+    {"white-space", spNoWrap, readWord<kWraps>, 0, true},
+    {"white-space", spOwnLines, readWord<kOwnLines>, 0, true},
 };
 
 // What a word says of any property.
 Value readCommon(const Property& property, TBLOCK value) {
   if (syntax::isSame(value, "initial")) return property.initial;
-  const bool isKnown = syntax::isAnyOf(value, {"inherit", "unset", "revert", "revert-layer"}) ||
-                       syntax::beginsWithAny(value, {"var(", "env("});
+  const bool isKnown = syntax::isAnyOf(value, {"inherit", "unset", "revert", "revert-layer"});
   return isKnown ? Value(kNoValue) : std::nullopt;
+}
+
+// Colours that a host's desktop has.
+constexpr std::string_view kSystemColors[] = {"accentcolor",
+                                              "accentcolortext",
+                                              "activeborder",
+                                              "activecaption",
+                                              "activetext",
+                                              "appworkspace",
+                                              "background",
+                                              "buttonborder",
+                                              "buttonface",
+                                              "buttonhighlight",
+                                              "buttonshadow",
+                                              "buttontext",
+                                              "canvas",
+                                              "canvastext",
+                                              "captiontext",
+                                              "field",
+                                              "fieldtext",
+                                              "graytext",
+                                              "highlight",
+                                              "highlighttext",
+                                              "inactiveborder",
+                                              "inactivecaption",
+                                              "infobackground",
+                                              "infotext",
+                                              "inactivecaptiontext",
+                                              "linktext",
+                                              "mark",
+                                              "marktext",
+                                              "menu",
+                                              "menutext",
+                                              "scrollbar",
+                                              "selecteditem",
+                                              "threedface",
+                                              "selecteditemtext",
+                                              "threeddarkshadow",
+                                              "threedhighlight",
+                                              "threedlightshadow",
+                                              "threedshadow",
+                                              "visitedtext",
+                                              "window",
+                                              "windowframe"};
+
+// Whether browsers may know a value that isn't understood here. They pass over colours of no name and lengths
+// without unit.
+bool mayMeanSomething(const Property& property, TBLOCK value) {
+  if (value.find('(') >= 0) return true;
+  if (value.empty() || value.front() == '#' || !isAscii(value)) return false;
+  if (property.read == readColor) return value.front() == '-' || syntax::isAnyOf(value, kSystemColors);
+  const auto number = cutCssNumber(value);
+  if (number) return value.empty() && !number->unit.empty() && !sizeOf(*number);
+  const bool isOneWord = !value.any(bitWhiteSpace) || property.prop == spCuts;
+  return property.read == readDisplay || (property.hasWords && isOneWord);
 }
 
 // By length and first letter one behind the first property, 0 for none: so most others are passed over.
@@ -333,6 +437,66 @@ constexpr auto firstProperties = [] {
   }
   return places;
 }();
+
+bool movesBox(StyleProp prop) {
+  switch (prop) {
+    case spLeft:
+    case spTop:
+    case spRight:
+    case spBottom:
+    case spMarginLeft:
+    case spMarginTop:
+    case spMarginBottom:
+    case spMovedOff:
+    case spPosition:
+      return true;
+    default:
+      return false;
+  }
+}
+
+// Whether a value helps to hide text, alone or with others.
+bool mayHide(StyleProp prop, int32_t value) {
+  constexpr int32_t smallFont = 6, smallShare = 60, smallBox = 200, faint = 500;
+  switch (prop) {
+    case spColor:
+    case spBackground:
+      return true;
+    case spDisplay:
+      return value == sdNone;
+    case spFontSize:
+      return value < 0 ? value > -smallShare : value <= smallFont;
+    case spOpacity:
+      return value < faint;
+    case spHeight:
+    case spMaxHeight:
+    case spWidth:
+    case spMaxWidth:
+      return value < smallBox;
+    case spMinHeight:
+    case spMinWidth:
+    case spPaddingRight:
+    case spPaddingBottom:
+    case spGap:
+    case spFloat:
+    case spRightToLeft:
+      return false;
+    case spIndent:
+      return std::abs(value) > kNearby;
+    default:
+      return movesBox(prop) && prop != spMovedOff && prop != spPosition ? std::abs(value) > kNearby
+                                                                        : value != 0;
+  }
+}
+
+// Whether a declaration is understood, and can't hide text.
+bool isNeutral(TBLOCK name, TBLOCK value) {
+  const auto* const property = std::ranges::find_if(
+      kProperties, [=](const Property& p) { return p.read && syntax::equal(name, toBlock(p.name)); });
+  if (property == std::end(kProperties)) return false;
+  const Value read = property->read(value, false);
+  return read && *read != kAnyValue && (*read == kNoValue || !mayHide(property->prop, *read));
+}
 
 // Cuts off "!important".
 bool cutImportant(TBLOCK& value) {
@@ -394,16 +558,26 @@ bool GetNextStyleProp(StyleCursor& style, TBLOCK& name, TBLOCK& value) {
 
 void Style::set(StyleProp prop, int32_t value, uint32_t rank) {
   if (set_ >> prop & 1 && ranks_[prop] > rank) return;
-  set_ |= 1u << prop;
+  set_ |= uint64_t{1} << prop;
   values_[prop] = value;
   ranks_[prop] = rank;
 }
 
 void Style::add(const Style& other, uint32_t rank) {
-  for (uint32_t rest = other.set_; rest; rest &= rest - 1) {
+  doubts |= other.doubts;
+  for (uint64_t rest = other.set_; rest; rest &= rest - 1) {
     const auto prop = static_cast<StyleProp>(std::countr_zero(rest));
     set(prop, other.values_[prop], other.ranks_[prop] | rank);
   }
+}
+
+void Style::makeDoubtful() {
+  for (uint64_t rest = set_; rest; rest &= rest - 1) {
+    const auto prop = static_cast<StyleProp>(std::countr_zero(rest));
+    doubts |= prop == spDisplay ? ldShows | ldDisplay : ldShows;
+    if (has(prop) && mayHide(prop, values_[prop])) doubts |= movesBox(prop) ? ldHides | ldMoves : ldHides;
+  }
+  set_ = 0;
 }
 
 void Style::read(WBLOCK declarations, uint32_t rank, bool isOldPage) {
@@ -417,23 +591,44 @@ void Style::read(WBLOCK declarations, uint32_t rank, bool isOldPage) {
 void Style::declare(TBLOCK name, TBLOCK value, uint32_t rank, bool isOldPage) {
   const bool isAll = syntax::isSame(name, "all");
   const size_t place = name.len < firstProperties.size() ? firstProperties[name.len][name.front() & 31] : 0;
-  if (!place && !isAll) return;
-  if (cutImportant(value)) rank |= kImportantStyle;
   const auto isMeant = [&](const Property& p) { return isAll || syntax::equal(name, toBlock(p.name)); };
-  const auto* property = std::find_if(kProperties + (isAll ? 0 : place - 1), std::end(kProperties), isMeant);
+  const auto* property = isAll   ? kProperties
+                         : place ? std::find_if(kProperties + place - 1, std::end(kProperties), isMeant)
+                                 : std::end(kProperties);
+  if (cutImportant(value)) rank |= kImportantStyle;
+  if (property == std::end(kProperties)) return declareOther(name, value);
   for (; property != std::end(kProperties) && isMeant(*property); ++property) {
     if (!isAll && !property->read) return declareBackground(value, rank, property->prop == spBackground);
     Value read = isAll ? Value() : property->read(value, isOldPage);
     if (!read) read = readCommon(*property, value);
+    if (!read && mayMeanSomething(*property, value)) read = kAnyValue;
+    if (read == kAnyValue) {
+      const bool isSize = property->read == readSize || property->read == readHeight;
+      read = isSize ? kSmallBox : kNoValue;
+      if (!isSize) doubts |= ldHides | ldShows;
+      if (property->prop == spDisplay) doubts |= ldDisplay;
+      if (movesBox(property->prop)) doubts |= ldMoves;
+    }
     if (read) set(property->prop, *read, rank);
   }
+}
+
+void Style::declareOther(TBLOCK name, TBLOCK value) {
+  constexpr std::string_view vendor = "-webkit-";
+  if (syntax::isSame(name, "content") && !value.empty() && isAny(value.front(), bitQuote))
+    content = value;
+  else if (name.find('{') < 0 && !IsHarmlessStyle(name, value) &&
+           !(syntax::beginsWith(name, vendor) && isNeutral(name.from(vendor.size()), value)))
+    doubts |= ldHides | ldShows | ldMoves;
 }
 
 void Style::declareBackground(TBLOCK value, uint32_t rank, bool isWhole) {
   // Of what can't be read no more is known than of an image.
   const Background read = isWhole ? readBackground(value) : Background();
-  const bool hasImage = cutImageUrl(value, imageUrl) || syntax::contains(value, "gradient(");
-  set(spImage, hasImage || read.isUnknown || (!read.hasColor && value.find('(') >= 0), rank);
+  const bool hasUrl = cutImageUrl(value, imageUrl), isDrawn = syntax::contains(value, "gradient(");
+  const bool isUnknown = read.isUnknown || (!read.hasColor && !hasUrl && value.find('(') >= 0);
+  if (isDrawn || isUnknown || syntax::beginsWith(imageUrl, "data:")) doubts |= ldHides;
+  set(spImage, hasUrl || isDrawn || isUnknown, rank);
   if (isWhole) set(spBackground, read.color, rank);
 }
 

@@ -7,6 +7,7 @@
 
 #include "content/htmlcolor.h"
 #include "content/htmltags.h"
+#include "content/look.h"
 #include "core/wblock.h"
 
 // The unread declarations of a style text. It remembers that no comment ends ahead, so that none is looked
@@ -55,6 +56,7 @@ enum StyleProp : uint8_t {
   spBottom,
   spMarginLeft,
   spMarginTop,
+  spMarginBottom,
   spIndent,
   spGap,          // beside the text of the element
   spMovedOff,     // by a transformation
@@ -64,6 +66,11 @@ enum StyleProp : uint8_t {
   spFloat,        // at a side of the text
   spRightToLeft,  // of the text around
   spOverride,     // of the letters, too
+  spLetterGap,    // 1 when letters can't be read for it; so the next two, for words and lines
+  spWordGap,
+  spLineGap,
+  spNoWrap,    // lines don't end where a window does
+  spOwnLines,  // but where they do in the source
   spCount
 };
 enum StyleDisplay : int32_t { sdNone, sdInline, sdInlineBlock, sdCell, sdBlock, sdTable };
@@ -72,8 +79,11 @@ enum StyleDisplay : int32_t { sdNone, sdInline, sdInlineBlock, sdCell, sdBlock, 
 inline constexpr uint32_t kImportantStyle = 1u << 31;
 inline constexpr uint32_t kInlineStyle = 1u << 30;
 
-// The value of a declaration that leaves a property as it is without one.
-inline constexpr int32_t kNoValue = INT32_MIN;
+// The value of a declaration that leaves a property as it is without one, and of one that may do anything.
+inline constexpr int32_t kNoValue = INT32_MIN, kAnyValue = INT32_MIN + 1;
+
+// A box up to this size, in points, hardly shows anything. One of unknown size may be such a box.
+inline constexpr int32_t kSmallBox = 8;
 
 class Style {
  public:
@@ -82,16 +92,22 @@ class Style {
   // Reads a style text, which is rewritten. Old pages may leave out units and the sign before a colour.
   void read(WBLOCK declarations, uint32_t rank, bool isOldPage = false);
 
-  bool empty() const { return !set_; }
+  // Keeps only what the declarations may do, if they hold at all.
+  void makeDoubtful();
+
+  bool empty() const { return !set_ && !doubts; }
   bool has(StyleProp prop) const { return set_ >> prop & 1 && values_[prop] != kNoValue; }
   int32_t get(StyleProp prop, int32_t otherwise) const { return has(prop) ? values_[prop] : otherwise; }
-  TBLOCK imageUrl;  // of the background
+  TBLOCK imageUrl;     // of the background
+  TBLOCK content;      // in quotes: it is shown before or behind the element
+  uint8_t doubts = 0;  // of LookDoubt: what declarations may do that aren't understood
 
  private:
   void declare(TBLOCK name, TBLOCK value, uint32_t rank, bool isOldPage);
+  void declareOther(TBLOCK name, TBLOCK value);
   void declareBackground(TBLOCK value, uint32_t rank, bool isWhole);  // or the image alone
 
-  uint32_t set_ = 0;  // a bit for each property
+  uint64_t set_ = 0;  // a bit for each property
   std::array<int32_t, spCount> values_;
   std::array<uint32_t, spCount> ranks_;
 };

@@ -8,7 +8,7 @@ namespace {
 
 constexpr uint32_t closed = tiClosed, space = tiSpace, lineBreak = tiLineBreak, newLine = tiNewLine;
 constexpr uint32_t empty = tiEmpty, format = closed | tiFormat, scope = closed | tiScope;
-constexpr uint32_t table = closed | tiTable, unseen = closed | tiUnseen;
+constexpr uint32_t table = closed | tiTable, unseen = closed | tiUnseen, doubtful = closed | tiDoubtful;
 
 }  // namespace
 
@@ -47,7 +47,7 @@ constexpr TAGINFO TagInfos[kTagCount] = {
     {"EM", format, "EM"},
     {"LINK", empty, "LK"},
     {"SUP", closed, "SU"},
-    {"MARQUEE", scope | space, "MQ"},
+    {"MARQUEE", scope | space | tiDoubtful, "MQ"},
     {"AREA", empty, "AR"},
     {"TT", format, "TT"},
     {"BIG", format, "BG"},
@@ -67,7 +67,7 @@ constexpr TAGINFO TagInfos[kTagCount] = {
     {"COL", table | empty, "CL"},
     {"OL", closed | lineBreak, "OL"},
     {"EMBED", empty | space, "EB"},
-    {"OBJECT", scope | space, "OB"},
+    {"OBJECT", scope | space | tiDoubtful, "OB"},
     {"BGSOUND", empty, "BS"},
     {"X-*", closed, "X"},
     {"DL", closed | lineBreak, "DL"},
@@ -78,8 +78,8 @@ constexpr TAGINFO TagInfos[kTagCount] = {
     {"NOBR", format, "NB"},
     {"IFRAME", closed | space, "IF"},
     {"NOEMBED", closed, "NE"},
-    {"TEXTAREA", closed | space, "XA"},
-    {"NOSCRIPT", closed, "NS"},
+    {"TEXTAREA", doubtful | space, "XA"},
+    {"NOSCRIPT", doubtful, "NS"},
     {"H6", closed | newLine, "H6"},
     {"COMMENT", closed, "CM"},
     {"BASEFONT", empty, "BF"},
@@ -98,7 +98,7 @@ constexpr TAGINFO TagInfos[kTagCount] = {
     {"ISINDEX", closed, "II"},
     {"NOFRAMES", closed, "NF"},
     {"NOLAYER", closed, "NL"},
-    {"APPLET", scope, "AP"},
+    {"APPLET", scope | tiDoubtful, "AP"},
     {"FRAME", empty, "FR"},
     {"COLOR", closed, "CO"},
     {"CITE", closed, "CI"},
@@ -109,7 +109,7 @@ constexpr TAGINFO TagInfos[kTagCount] = {
     {"WBR", empty, "WB"},
     {"CF*", closed, "CF"},
     {"THEAD", table, "TE"},
-    {"TFOOT", table, "TF"},
+    {"TFOOT", table | tiDoubtful, "TF"},
     {"ID", closed, "ID"},
     {"EMAIL", closed, "EL"},
     {"ABBR", closed, "AB"},
@@ -163,11 +163,13 @@ struct NewTags {
 };
 constexpr NewTags kNewTags[] = {
     {closed | lineBreak,
-     {"ARTICLE", "ASIDE", "DETAILS", "FIGCAPTION", "FIGURE", "FOOTER", "HEADER", "HGROUP", "MAIN", "NAV",
-      "SEARCH", "SECTION", "SUMMARY"}},
+     {"ARTICLE", "ASIDE", "FIGCAPTION", "FIGURE", "FOOTER", "HEADER", "HGROUP", "MAIN", "NAV", "SEARCH",
+      "SECTION"}},
+    {closed | lineBreak | tiShut, {"DETAILS"}},
+    {closed | lineBreak | tiHeading, {"SUMMARY"}},
     {closed | lineBreak | tiPlain | tiShut, {"DIALOG"}},
     {unseen | tiScope, {"TEMPLATE"}},
-    {unseen, {"DATALIST", "RP", "AUDIO", "VIDEO", "CANVAS"}},
+    {unseen, {"DATALIST", "RP", "AUDIO", "VIDEO", "CANVAS", "METER", "PROGRESS"}},
     {empty, {"SOURCE", "TRACK"}},
 };
 

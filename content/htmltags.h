@@ -10,18 +10,20 @@
 using THTMLTAG = int32_t;
 
 enum TagInfoFlag : uint32_t {
-  tiClosed = 1,      // the element has a closing tag
-  tiSpace = 2,       // separates words
-  tiLineBreak = 4,   // breaks the line
-  tiNewLine = 8,     // starts a new line
-  tiEmpty = 16,      // nothing can stand in it
-  tiFormat = 32,     // formats text; goes on behind the end of the element that it stands in
-  tiTable = 64,      // a part of a table
-  tiScope = 128,     // what is open around it can't be closed in it
-  tiUnseen = 256,    // what stands in it isn't shown
-  tiPlain = 512,     // its layout hinders no close tag
-  tiForeign = 1024,  // an element of SVG or MathML
-  tiShut = 2048,     // isn't shown without the attribute "open"
+  tiClosed = 1,       // the element has a closing tag
+  tiSpace = 2,        // separates words
+  tiLineBreak = 4,    // breaks the line
+  tiNewLine = 8,      // starts a new line
+  tiEmpty = 16,       // nothing can stand in it
+  tiFormat = 32,      // formats text; goes on behind the end of the element that it stands in
+  tiTable = 64,       // a part of a table
+  tiScope = 128,      // what is open around it can't be closed in it
+  tiUnseen = 256,     // what stands in it isn't shown
+  tiPlain = 512,      // its layout hinders no close tag
+  tiForeign = 1024,   // an element of SVG or MathML
+  tiShut = 2048,      // isn't shown without the attribute "open",
+  tiHeading = 4096,   // except for such an element in it
+  tiDoubtful = 8192,  // some programs show its text, others don't, or elsewhere
 };
 inline constexpr uint32_t tiLayout = tiSpace | tiLineBreak | tiNewLine;
 

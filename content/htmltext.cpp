@@ -53,6 +53,7 @@ void THTMLCONTEXT::breakLine() {
   appendText(toBlock(asides));
   asides.clear();
   appendText(crlfBlock);
+  lineStart = text.len;
 }
 
 bool THTMLCONTEXT::putAside(const Element& element) {
@@ -78,6 +79,7 @@ void THTMLCONTEXT::doSpaceAndLine() {
 }
 
 void THTMLCONTEXT::partText(uint32_t layout) {
+  if (layout) joinsUnsure = false;
   if (layout & (tiNewLine | tiLineBreak)) directionMarks.clear();
   if (layout & tiNewLine) {
     breakLine();
@@ -88,38 +90,84 @@ void THTMLCONTEXT::partText(uint32_t layout) {
   if (layout) setFlag(hcfWord, false);
 }
 
+void THTMLCONTEXT::endWord() {
+  joinsUnsure = false;
+  if (flags & hcfWord) partText(tiSpace);
+}
+
+void THTMLCONTEXT::doUnsureText(TBLOCK run) {
+  constexpr uint32_t longestWord = 60;
+  if (unsureText.size() + run.len > textLimit) return;
+  if (!joinsUnsure) {
+    unsureText += '\n';
+    if (flags & hcfWord) {  // it may go on with a word of the text
+      const TBLOCK last = text.from(text.len - std::min(text.len, longestWord));
+      uint32_t start = last.len;
+      while (start && !isAny(last[start - 1], bitWhite)) --start;
+      unsureText += last.from(start).view();
+    }
+    joinsUnsure = true;
+  }
+  unsureText += run.view();
+  if (run.all(bitWhite)) return;
+  setFlag(hcfEmptyLink, false);
+  addItemLinks(source.at(run));
+}
+
 void THTMLCONTEXT::doText(const THITEM& item) {
-  const TBLOCK run = item.text;
+  TBLOCK run = item.text;
   if (run.empty()) return;
   const Look& look = elements.look();
   const int16_t fontSize = look.fontSize;
-  const bool isBlank = item.flags & hifWhiteSpace;
   const bool invisible = !look.isSeen();
   setFlag(hcfInvisibleChars, invisible);
+  if (invisible && run.len > 1) addInvisible(run);
+
+  const bool isTooLong = (look.strains & lsNoWrap && text.len - lineStart + run.len > kLongestLine) ||
+                         (look.strains & lsOwnLines && item.flags & hifLongLine);
+  const bool isUnsure = isTooLong || !look.isSure(text.len + run.len);
+  if (!isUnsure && (invisible || item.flags & hifWhiteSpace)) {
+    if (!look.isGone && !look.isCutOff && fontSize > 1) endWord();
+    if (!invisible) setFlag(hcfEmptyLink, false);
+    return;
+  }
   const int16_t useful = textFontSize <= 2 * kTinyFont ? 0
                          : textFontSize <= kWordFont   ? kTinyFont
                          : run.len == 1                ? kUselessLetterFont
                                                        : kUselessFont;
   const bool useless = !invisible && flags & hcfWord && fontSize <= useful;
   setFlag(hcfUselessChars, useless);
-
-  if (!useless && (!invisible || (isBlank && !look.isGone && fontSize > 1))) {
-    doSpaceAndLine();
-    const auto turns = look.turns + countTurns(directionMarks);
-    turnText(turns);
-    const bool shown = appendText(run);
-    setFlag(hcfEmptyLink, false);
-    if (!run.all(bitWhite)) setFlag(flags & hcfAnchor ? hcfNotEmpty : hcfNotEmpty | hcfNoLinkText, true);
-    setFlag(hcfWord, run.back() != ' ');
-    markCharCount += static_cast<uint32_t>(std::ranges::count(run, 0x7F));
-    if (fontSize == kSmallFont && textFontSize == kSmallFont)
-      for (TBLOCK rest = run; !nextWord(rest, bitWordSep).empty();) ++smallWordCount;
-    textFontSize = fontSize;
-    if (shown && !turns) addItemLinks(writableText().from(text.len - run.len));
-  }
-  if (invisible && run.len > 1) addInvisible(run);
   if (useless && run.front() != ' ') uselessAlphaCount += countLetters(run);
   if (fontSize > 0 && fontSize <= kTinyFont) tinyAlphaCount += countLetters(run);
+  if (useless || isUnsure) return doUnsureText(run);
+
+  // Blanks at its ends are owed, since nobody sees them at those of a line.
+  const bool endsWord = run.back() == ' ';
+  if (run.front() == ' ') {
+    run.advance(1);
+    endWord();
+  }
+  run = run.rightTrimmed();
+  if (run.empty()) return;
+  if (joinsUnsure) {
+    TBLOCK rest = run;
+    unsureText += nextWord(rest, bitWhite).view();
+    joinsUnsure = rest.empty();
+  }
+  const auto turns = look.turns + countTurns(directionMarks);
+  turnText(std::min(turns, static_cast<uint32_t>(turnStarts.size())));
+  doSpaceAndLine();
+  turnText(turns);
+  const bool shown = appendText(run);
+  setFlag(hcfEmptyLink, false);
+  setFlag(flags & hcfAnchor ? hcfNotEmpty : hcfNotEmpty | hcfNoLinkText, true);
+  setFlag(hcfWord, true);
+  markCharCount += static_cast<uint32_t>(std::ranges::count(run, 0x7F));
+  if (fontSize == kSmallFont && textFontSize == kSmallFont)
+    for (TBLOCK rest = run; !nextWord(rest, bitWordSep).empty();) ++smallWordCount;
+  textFontSize = fontSize;
+  if (shown && !turns) addItemLinks(writableText().from(text.len - run.len));
+  if (endsWord) endWord();
 }
 
 void THTMLCONTEXT::doTurnedText(const THITEM& item) {

@@ -14,96 +14,108 @@
 namespace {
 
 constexpr size_t kStyleTextLimit = 1024;
-constexpr uint32_t kMaxRules = 20'000;     // of one body
-constexpr uint32_t kMaxLooks = 1'000'000;  // at elements, for selectors that name several
-constexpr int32_t kScreenWidth = 1000;     // and height
-constexpr int kMaxClasses = 8;             // that a selector names of one element
-
-// What it costs to look whether an element fits a part of a selector.
-uint64_t costOf(const TagNames& element, const TSTYLEITEM::Part& part) {
-  const uint64_t cost = 1 + element.classes.len / 64 + part.length / 256;
-  if (part.attributes.empty() || element.params.empty()) return cost;
-  const TBLOCK params = TBLOCK::between(element.params.front().name.ptr, element.params.back().value.end());
-  return cost + uint64_t{part.length} * params.len / 4096;
-}
+constexpr uint32_t kMaxRules = 20'000;  // of one body
+constexpr int kMaxClasses = 8;          // that a selector names of one element
 
 bool isSameName(TBLOCK a, TBLOCK b, bool isExact) {
   return a.len == b.len && (isExact ? a.equals(b) : syntax::equal(a, b));
 }
 
-// Whether a list of names, parted by blanks, has each name of a list parted by dots.
-bool hasClasses(TBLOCK list, TBLOCK wanted, bool isExact) {
-  for (TBLOCK name; !(name = textBefore(wanted, '.')).empty(); wanted.advance(name.len + 1)) {
-    if (name.len > list.len) return false;
-    TBLOCK rest = list, next;
-    while (!(next = nextWord(rest, bitWhiteSpace)).empty() && !isSameName(next, name, isExact)) {
-    }
-    if (next.empty()) return false;
+// Whether a list of names, parted by blanks, has one of them.
+bool hasName(TBLOCK list, TBLOCK wanted, bool isExact) {
+  if (wanted.len > list.len) return false;
+  TBLOCK next;
+  while (!(next = nextWord(list, bitWhiteSpace)).empty() && !isSameName(next, wanted, isExact)) {
   }
-  return true;
+  return !next.empty();
 }
 
-// Whether a condition like "max-width:600px" holds on a screen.
-bool holdsOnScreen(TBLOCK feature) {
+// Whether a condition holds for the page that a reader sees. The lesser answer is that to "and".
+enum class Holds { no, perhaps, yes };
+
+Holds opposite(Holds holds) {
+  return holds == Holds::yes ? Holds::no : holds == Holds::no ? Holds::yes : holds;
+}
+
+// Whether a size that lies between two limits is at least, or at most, a number.
+Holds compare(int32_t low, int32_t high, int32_t number, bool isMost) {
+  const bool first = isMost ? low <= number : low >= number, last = isMost ? high <= number : high >= number;
+  return first && last ? Holds::yes : first || last ? Holds::perhaps : Holds::no;
+}
+
+// A condition like "max-width:600px", on screens that aren't those of phones.
+Holds holdsOnScreen(TBLOCK feature) {
+  constexpr int32_t narrow = 800, wide = 2500, low = 500, high = 1500, sharp = 3;
   TBLOCK value = feature;
-  const TBLOCK name = TBLOCK::BlockBeforeChar(value, ':', true);
+  const TBLOCK name = TBLOCK::BlockBeforeChar(value, ':', true).trimmed();
   const bool isLeast = syntax::beginsWith(name, "min-"), isMost = syntax::beginsWith(name, "max-");
   const auto number = cutCssNumber(value);
-  if (!number || !(isLeast || isMost || syntax::contains(name, "-min-")))
-    return syntax::isAnyOf(value.trimmed(), {"light", "landscape", "hover", "fine"});
-  const bool isLength = syntax::containsAny(name, {"width", "height"});
-  if (!value.trimmed().empty() || (isLength && number->thousandths && number->unit.empty())) return false;
-  int32_t size = isLength ? kScreenWidth : 1;
-  if (number->hasUnit("em") || number->hasUnit("rem")) size /= 16;
-  if (number->hasUnit("dpi")) size = 96;
-  return isMost ? number->thousandths >= size * 1000 : number->thousandths <= size * 1000;
+  value = value.trimmed();
+  if (!number || !(isLeast || isMost || syntax::contains(name, "-min-"))) {
+    if (syntax::isAnyOf(value, {"light", "landscape", "hover", "fine"})) return Holds::yes;
+    return syntax::isAnyOf(value, {"dark", "portrait", "none", "coarse"}) ? Holds::no : Holds::perhaps;
+  }
+  if (!value.empty()) return Holds::no;
+  const bool isWidth = syntax::contains(name, "width"), isHeight = syntax::contains(name, "height");
+  if (!isWidth && !isHeight) {
+    const int32_t unit = number->hasUnit("dpi") ? 96'000 : 1000;
+    return compare(unit, sharp * unit, number->thousandths, isMost);
+  }
+  if (number->thousandths && number->unit.empty()) return Holds::no;
+  const int32_t unit = number->hasUnit("em") || number->hasUnit("rem") ? 1000 / 16 : 1000;
+  return isWidth ? compare(narrow * unit, wide * unit, number->thousandths, isMost)
+                 : compare(low * unit, high * unit, number->thousandths, isMost);
 }
 
-// Whether a media query like "only screen and (min-width:1px)" fits a screen. One that browsers don't
-// understand fits nothing.
-bool fitsScreen(TBLOCK query) {
-  bool fits = true, isNegated = false, isAfterWord = false, isSure = true;
+// A media query like "only screen and (min-width:1px)". One that browsers don't understand fits nothing.
+Holds fitsScreen(TBLOCK query) {
+  Holds fits = Holds::yes;
+  bool isNegated = false, isAfterWord = false;
   for (query = query.trimmed(); !query.empty(); query = query.leftTrimmed()) {
     const bool isFeature = query.front() == '(';
     if (isFeature) query.advance(1);
     const TBLOCK word =
         isFeature ? TBLOCK::BlockBeforeChar(query, ')', true) : nextWord(query, bitWhiteSpace);
     if (isAfterWord) {
-      if (!syntax::isSame(word, "and") || query.empty()) return false;
+      if (query.empty()) return Holds::no;
+      if (!syntax::isSame(word, "and")) return Holds::perhaps;
     } else if (isFeature) {
-      fits &= holdsOnScreen(word);
-      isSure &= word.any(bitDigit);
+      fits = std::min(fits, holdsOnScreen(word));
     } else if (syntax::isAnyOf(word, {"not", "only"})) {
       isNegated = syntax::isSame(word, "not");
       continue;
     } else {
-      fits &= syntax::isAnyOf(word, {"all", "screen"});
+      fits = std::min(fits, syntax::isAnyOf(word, {"all", "screen"}) ? Holds::yes : Holds::no);
     }
     isAfterWord = !isAfterWord;
   }
-  return isNegated ? !fits && isSure : fits;
+  return isNegated ? opposite(fits) : fits;
 }
 
-bool isForScreen(TBLOCK queries) {
-  bool fits = queries.trimmed().empty();
-  while (!fits && !queries.empty()) fits = fitsScreen(TBLOCK::BlockBeforeChar(queries, ',', true));
+Holds isForScreen(TBLOCK queries) {
+  Holds fits = queries.trimmed().empty() ? Holds::yes : Holds::no;
+  while (!queries.empty()) fits = std::max(fits, fitsScreen(TBLOCK::BlockBeforeChar(queries, ',', true)));
   return fits;
 }
 
 // Whether browsers know a declaration like "(display:grid)".
-bool isSupported(TBLOCK condition) {
+Holds isSupported(TBLOCK condition) {
   StyleCursor declaration(Unenclosed(condition, '(', ')'));
   TBLOCK name, value;
-  return GetFirstStyleProp(declaration, name, value) && declaration.empty() && IsStyleValue(name, value);
+  const bool isKnown =
+      GetFirstStyleProp(declaration, name, value) && declaration.empty() && IsStyleValue(name, value);
+  return isKnown ? Holds::yes : Holds::perhaps;
 }
 
 // Whether the rules in the block of an at-rule count.
-bool hasRules(TBLOCK atRule) {
+Holds hasRules(TBLOCK atRule) {
   const TBLOCK name =
       cutBefore(atRule, [](uint8_t c) { return BitChars[c] & (bitWhiteSpace | bitParenthesis); });
   if (syntax::isSame(name, "@media")) return isForScreen(atRule);
   if (syntax::isSame(name, "@supports")) return isSupported(atRule.trimmed());
-  return syntax::isSame(name, "@layer");
+  // Rules in these count less than later ones, or not for all elements.
+  const bool isOther = syntax::isAnyOf(name, {"@layer", "@container", "@scope", "@starting-style"});
+  return isOther ? Holds::perhaps : Holds::no;
 }
 
 // Collapses blanks. Other control bytes make no name of what they stand in.
@@ -145,67 +157,18 @@ Split splitAt(TBLOCK text, std::string_view mark) {
   return {text.first(static_cast<uint32_t>(at)), text.from(static_cast<uint32_t>(at + mark.size())), true};
 }
 
-// Pseudo-classes and -elements that browsers know: no element fits them as it is at first, or this can't be
-// told.
-constexpr const char* kPseudos[] = {"active",
-                                    "after",
-                                    "any-link",
-                                    "autofill",
-                                    "backdrop",
-                                    "before",
-                                    "checked",
-                                    "default",
-                                    "defined",
-                                    "dir",
-                                    "disabled",
-                                    "empty",
-                                    "enabled",
-                                    "first-child",
-                                    "first-letter",
-                                    "first-line",
-                                    "first-of-type",
-                                    "focus",
-                                    "focus-visible",
-                                    "focus-within",
-                                    "has",
-                                    "host",
-                                    "hover",
-                                    "in-range",
-                                    "indeterminate",
-                                    "invalid",
-                                    "is",
-                                    "lang",
-                                    "last-child",
-                                    "last-of-type",
-                                    "link",
-                                    "marker",
-                                    "not",
-                                    "nth-child",
-                                    "nth-last-child",
-                                    "nth-last-of-type",
-                                    "nth-of-type",
-                                    "only-child",
-                                    "only-of-type",
-                                    "optional",
-                                    "out-of-range",
-                                    "placeholder",
-                                    "placeholder-shown",
-                                    "read-only",
-                                    "read-write",
-                                    "required",
-                                    "root",
-                                    "selection",
-                                    "target",
-                                    "valid",
-                                    "visited",
-                                    "where"};
+// Pseudo-classes and -elements that no element has at first, and pieces of elements.
+constexpr std::string_view kNeverAtFirst[] = {
+    "active",        "after",   "autofill",  "backdrop",    "before",  "first-letter",
+    "focus",         "hover",   "marker",    "placeholder", "visited", "target",
+    "focus-visible", "invalid", "selection", "future",      "past",    "focus-within"};
 
 bool isNameByte(uint8_t c) {
   return isAny(c, bitAlpha | bitDigit) || c == '-' || c == '_' || c == '\\' || c >= 0x80;
 }
 
 // Whether an element has an attribute as in "title", "title=x" or "title~=x".
-bool hasAttribute(const TagNames& element, TBLOCK condition) {
+bool hasAttribute(const TagNames& element, TBLOCK condition, LookBudget& budget) {
   const TBLOCK name = cutBefore(condition, oneOf<"~|^$*= ">).trimmed();
   condition = condition.leftTrimmed();
   const uint8_t relation = condition.empty() ? 0 : condition.front();
@@ -213,16 +176,20 @@ bool hasAttribute(const TagNames& element, TBLOCK condition) {
   condition.advance(relation != 0);
   TBLOCK wanted = condition.trimmed();
   TBLOCK::BlockUnquote(wanted);
+  if (!budget.spend(1 + element.params.size() / 2)) return false;
   return std::ranges::any_of(element.params, [&](const TagParam& param) {
     if (!syntax::equal(param.name, name)) return false;
     const std::string_view value = param.value.view(), part = wanted.view();
+    // To search a text can take the product of both lengths.
+    const uint64_t steps = relation == '*' ? value.size() * (8 + uint64_t{part.size() / 8}) : value.size();
+    if (!budget.spend(steps / 16)) return false;
     switch (relation) {
       case 0:
         return true;
       case '=':
         return value == part;
       case '~':
-        return hasClasses(param.value, wanted, true);
+        return hasName(param.value, wanted, true);
       case '|':
         return value.starts_with(part) && (value.size() == part.size() || value[part.size()] == '-');
     }
@@ -232,7 +199,39 @@ bool hasAttribute(const TagNames& element, TBLOCK condition) {
   });
 }
 
+// Whether browsers read more of an attribute than hasAttribute: a namespace, or letter case.
+bool isOddAttribute(TBLOCK condition) {
+  const bool hasNamespace = condition.find('|') >= 0 && condition.view().find("|=") == std::string_view::npos;
+  const TBLOCK value = condition.from(textBefore(condition, '=').len + 1).trimmed();
+  const bool isQuoted = !value.empty() && isAny(value.front(), bitQuote);
+  return hasNamespace || (isQuoted ? value.back() != value.front() : value.any(bitWhiteSpace));
+}
+
 }  // namespace
+
+bool TSTYLEITEM::readPseudo(Part& part, TBLOCK& rest) {
+  const TBLOCK name = cutBefore(rest, [](uint8_t c) { return !isNameByte(c); });
+  isInvalid |= name.empty();
+  if (!rest.empty() && rest.front() == '(') {
+    rest.advance(1);
+    CutStyleText(rest, ")");
+    rest.advance(1);
+  }
+  if (syntax::isSame(name, "root") && part.names.tag.empty()) {
+    part.names.tag = toBlock("html");
+    return true;
+  }
+  if (syntax::isAnyOf(name, {"link", "any-link"})) {
+    part.attributes.push_back(toBlock("href"));
+    return part.names.tag.empty() || syntax::isAnyOf(part.names.tag, {"a", "area"});
+  }
+  if (name.view().starts_with('-') && !syntax::contains(name, "-any")) return false;
+  // What is around a text may well lie under the mouse.
+  const bool isUnderMouse = !rest.empty() && syntax::isSame(name, "hover");
+  if (syntax::isAnyOf(name, kNeverAtFirst) && !isUnderMouse) return false;
+  isDoubtful = true;
+  return true;
+}
 
 bool TSTYLEITEM::readPart(TBLOCK& rest) {
   Part& part = parts.emplace_back();
@@ -241,30 +240,44 @@ bool TSTYLEITEM::readPart(TBLOCK& rest) {
     const uint8_t mark = isNameByte(rest.front()) ? 0 : rest.front();
     if (mark) rest.advance(mark == ':' && rest.view().starts_with("::") ? 2 : 1);
     if (mark == '[') {
-      part.attributes.push_back(CutStyleText(rest, "]").trimmed());
-      isInvalid |= rest.empty() || part.attributes.back().empty();
+      const TBLOCK condition = CutStyleText(rest, "]").trimmed();
+      isInvalid |= rest.empty() || condition.empty();
       rest.advance(1);
+      if (isOddAttribute(condition))
+        isDoubtful = true;
+      else
+        part.attributes.push_back(condition);
+      continue;
+    }
+    if (mark == ':') {
+      if (!readPseudo(part, rest)) return false;
+      continue;
+    }
+    if (mark == '&' || mark == '|') {  // the element around a rule, or the end of a namespace
+      isDoubtful = true;
+      names.tag = {};
       continue;
     }
     const TBLOCK name = cutBefore(rest, [](uint8_t c) { return !isNameByte(c); });
     isInvalid |= mark != '*' && (name.empty() || isAny(name.front(), bitDigit));
     if (!mark || mark == '*') {
-      isInvalid |= !isFirst || (mark && !name.empty());
+      isInvalid |= (!isFirst && !isDoubtful) || (mark && !name.empty());
       names.tag = name;
     } else if (mark == '#') {
       names.id = name;
+    } else if (mark == '.' && names.classes.empty()) {
+      names.classes = name;
     } else if (mark == '.') {
-      names.classes = names.classes.empty() ? name : TBLOCK::between(names.classes.ptr, name.end());
-    } else if (mark == ':' && syntax::isSame(name, "link") &&
-               (names.tag.empty() || syntax::isSame(names.tag, "a"))) {
-      part.attributes.push_back(toBlock("href"));
+      const bool isNext = names.classes.end() + 1 == name.ptr;  // and no attribute stands between them
+      if (isNext && std::ranges::count(names.classes, '.') + 1 < kMaxClasses)
+        names.classes = TBLOCK::between(names.classes.ptr, name.end());
+      else
+        isDoubtful = true;
     } else {
-      isInvalid |= mark != ':' || !(syntax::isAnyOf(name, kPseudos) || syntax::beginsWith(name, "-webkit-"));
-      return false;
+      isInvalid = true;
     }
   }
-  // A class behind an attribute isn't followed by a dot alone.
-  return names.classes.find('[') < 0 && std::ranges::count(names.classes, '.') < kMaxClasses;
+  return true;
 }
 
 TSTYLEITEM::TSTYLEITEM(TBLOCK selector) {
@@ -272,15 +285,17 @@ TSTYLEITEM::TSTYLEITEM(TBLOCK selector) {
   TBLOCK rest = selector.trimmed();
   isInvalid = rest.empty() || isGap(rest.front()) || isGap(rest.back());
   while (!isInvalid && !rest.empty()) {
-    const uint32_t length = rest.len;
-    const bool isUnderstood = readPart(rest);
-    parts.back().length = length - rest.len;
+    const bool canFit = readPart(rest);
     const TBLOCK gap = cutBefore(rest, [&](uint8_t c) { return !isGap(c); });
     isInvalid |= std::ranges::count_if(gap, oneOf<">+~">) > 1;
     parts.back().isParent = gap.find('>') >= 0;
-    if (isInvalid || !isUnderstood || std::ranges::any_of(gap, oneOf<"+~">)) {
+    if (isInvalid || !canFit) {
       parts.clear();
       return;
+    }
+    if (std::ranges::any_of(gap, oneOf<"+~">)) {  // what stands beside an element isn't looked at
+      parts.pop_back();
+      isDoubtful = true;
     }
   }
   // All elements stand in this one, of whose attributes nothing is known.
@@ -302,12 +317,17 @@ uint32_t TSTYLEITEM::specificity() const {
   return std::min(idCount, 7u) << 7 | std::min(classCount, 15u) << 3 | std::min(tagCount, 7u);
 }
 
-bool TSTYLEITEM::Part::fits(const TagNames& element, bool isExact) const {
-  return (names.tag.empty() || syntax::equal(names.tag, element.tag)) &&
-         (names.id.empty() || isSameName(names.id, element.id, isExact)) &&
-         (names.classes.empty() ||
-          (!element.classes.empty() && hasClasses(element.classes, names.classes, isExact))) &&
-         std::ranges::all_of(attributes, [&](TBLOCK condition) { return hasAttribute(element, condition); });
+bool TSTYLEITEM::Part::fits(const TagNames& element, bool isExact, LookBudget& budget) const {
+  if (!budget.spend(1 + (names.tag.len + names.id.len) / 16)) return false;
+  if (!names.tag.empty() && !syntax::equal(names.tag, element.tag)) return false;
+  if (!names.id.empty() && !isSameName(names.id, element.id, isExact)) return false;
+  TBLOCK classes = names.classes;
+  for (TBLOCK name; !(name = textBefore(classes, '.')).empty(); classes.advance(name.len + 1))
+    if (element.classes.empty() || !budget.spend(element.classes.len / 16) ||
+        !hasName(element.classes, name, isExact))
+      return false;
+  return std::ranges::all_of(attributes,
+                             [&](TBLOCK condition) { return hasAttribute(element, condition, budget); });
 }
 
 TSTYLEITEMVECT::Entry* TSTYLEITEMVECT::Names::find(TBLOCK name, bool isExact) {
@@ -317,8 +337,12 @@ TSTYLEITEMVECT::Entry* TSTYLEITEMVECT::Names::find(TBLOCK name, bool isExact) {
   return at < 0 ? nullptr : &entries[static_cast<size_t>(at)];
 }
 
-void TSTYLEITEMVECT::add(const TSTYLEITEM& selector, const Style& declared) {
-  if (declared.empty() || selector.parts.empty() || count_ == kMaxRules) return;
+void TSTYLEITEMVECT::add(const TSTYLEITEM& selector, const Style& declared, bool isDoubtful) {
+  if (declared.empty() || selector.parts.empty()) return;
+  if (count_ == kMaxRules) {
+    wasCut_ = true;
+    return;
+  }
   const uint32_t rank = selector.specificity() << 20 | ++count_;
   const TagNames& last = selector.parts.back().names;
   TBLOCK classes = last.classes;
@@ -337,22 +361,25 @@ void TSTYLEITEMVECT::add(const TSTYLEITEM& selector, const Style& declared) {
   const bool isShort = selector.parts.size() == 1 && classes.empty() &&
                        selector.parts.back().attributes.empty() &&
                        !last.id.empty() + !className.empty() + !last.tag.empty() <= 1;
-  if (!isShort) entry.longer.push_back({selector, {}});
-  (isShort ? entry.style : entry.longer.back().style).add(declared, rank);
+  Style doubtful = declared;
+  doubtful.makeDoubtful();
+  if (!isShort) {
+    entry.longer.push_back({selector, {}});
+    entry.doubts |= doubtful.doubts;
+  }
+  (isShort ? entry.style : entry.longer.back().style).add(isDoubtful ? doubtful : declared, rank);
 }
 
 bool TSTYLEITEMVECT::fits(const TSTYLEITEM& selector, const TagNames& element,
                           const std::vector<Element>& outer) {
-  if (!selector.parts.back().fits(element, isExact_)) return false;
+  if (!selector.parts.back().fits(element, isExact_, budget_)) return false;
   size_t place = outer.size();
   for (size_t i = selector.parts.size() - 1; i-- > 0;) {
     const TSTYLEITEM::Part& part = selector.parts[i];
     for (bool fits = false; !fits;) {
-      if (!place) return false;
-      const TagNames& names = outer[--place].names;
-      looks_ += costOf(names, part);
-      fits = looks_ < kMaxLooks && part.fits(names, isExact_);
-      if (!fits && (part.isParent || looks_ >= kMaxLooks)) return false;
+      if (!place || budget_.isSpent()) return false;
+      fits = part.fits(outer[--place].names, isExact_, budget_);
+      if (!fits && part.isParent) return false;
     }
   }
   return true;
@@ -364,22 +391,28 @@ void TSTYLEITEMVECT::find(const TagNames& element, const std::vector<Element>& o
     if (!entry) return;
     style.add(entry->style);
     for (const Rule& rule : entry->longer) {
-      if ((looks_ += costOf(element, rule.selector.parts.back())) >= kMaxLooks) return;
+      if (budget_.isSpent()) break;
       if (fits(rule.selector, element, outer)) style.add(rule.style);
     }
+    if (!budget_.isSpent()) return;
+    wasCut_ = true;
+    style.doubts |= entry->doubts;
   };
   addRules(tags_, toBlock("*"));
   addRules(tags_, element.tag);
   if (!element.id.empty()) addRules(ids_, element.id);
   TBLOCK classes = element.classes;
   for (TBLOCK name; !(name = nextWord(classes, bitWhiteSpace)).empty();) addRules(classes_, name);
+  if (count_ == kMaxRules && wasCut_) style.doubts |= ldHides | ldShows;
 }
 
 void THTMLCONTEXT::parseStyle(const THITEM& element) {
+  Holds holds = Holds::yes;  // for all rules of the element
   for (const auto& [name, value] : element.params) {
-    if (syntax::isSame(name, "media") && !isForScreen(value)) return;
+    if (syntax::isSame(name, "media")) holds = isForScreen(value);
     if (syntax::isSame(name, "type") && !value.empty() && !syntax::isSame(value, "text/css")) return;
   }
+  if (holds == Holds::no) return;
   const WBLOCK text = WithoutEscapes(
       withoutBlankRuns(source.at(splitAt(splitAt(element.text, ">").behind, "</style").before)));
   TBLOCK body = text;
@@ -389,14 +422,15 @@ void THTMLCONTEXT::parseStyle(const THITEM& element) {
   const size_t textBefore = styleText.size();
   BlankComments(text);
 
-  uint32_t conditions = 0;  // that hold around the rules
+  uint32_t conditions = 0;  // around the rules: they hold, but from some on only perhaps
+  uint32_t firstDoubt = holds == Holds::yes ? UINT32_MAX : 0;
   while (!(body = body.leftTrimmed()).empty()) {
     if (body.view().starts_with("<!--") || body.view().starts_with("-->")) {
       body.advance(body.front() == '<' ? 4 : 3);
       continue;
     }
     if (conditions && body.front() == '}') {
-      --conditions;
+      if (conditions-- == firstDoubt) firstDoubt = UINT32_MAX;
       body.advance(1);
       continue;
     }
@@ -406,9 +440,10 @@ void THTMLCONTEXT::parseStyle(const THITEM& element) {
     const bool hasBlock = !body.empty() && body.front() == '{';
     body.advance(1);
     if (!hasBlock) continue;
-    if (isAtRule && hasRules(selectors)) {
+    if (const Holds condition = isAtRule ? hasRules(selectors) : Holds::no; condition != Holds::no) {
       styleValue -= countWords(selectors);
       ++conditions;
+      if (condition == Holds::perhaps) firstDoubt = std::min(firstDoubt, conditions);
       continue;
     }
     const TBLOCK declarations = CutStyleText(body, "}").trimmed();
@@ -417,14 +452,26 @@ void THTMLCONTEXT::parseStyle(const THITEM& element) {
     if (isClosed && declarations.find(':') < 0) continue;
     const int32_t words = countWords(selectors) + countWords(declarations);
     styleValue += isClosed || isAtRule ? -words : words;
-    if (!isAtRule || declarations.find('{') < 0) parseStyleBlock(selectors, declarations);
+    const bool hasInner = declarations.find('{') >= 0;
+    if (!isAtRule || !hasInner) parseStyleBlock(selectors, declarations, conditions >= firstDoubt);
+    if (!isAtRule && hasInner) parseInnerRules(declarations);
   }
   if (!isPart) return;
   styleValue = valueBefore;
   styleText.resize(textBefore);
 }
 
-void THTMLCONTEXT::parseStyleBlock(TBLOCK selectors, TBLOCK declarations) {
+void THTMLCONTEXT::parseInnerRules(TBLOCK declarations) {
+  while (!declarations.empty()) {
+    const TBLOCK selectors = cutBefore(declarations, oneOf<";{}">);
+    const bool isRule = !declarations.empty() && declarations.front() == '{';
+    declarations.advance(1);
+    TBLOCK rest = declarations;
+    if (isRule) parseStyleBlock(selectors.trimmed(), cutBefore(rest, oneOf<"{}">), true);
+  }
+}
+
+void THTMLCONTEXT::parseStyleBlock(TBLOCK selectors, TBLOCK declarations, bool isDoubtful) {
   if (styleText.size() + selectors.len + declarations.len + 2 <= kStyleTextLimit) {
     TBLOCK::AppendBlockToStr(selectors, styleText);
     styleText += '{';
@@ -438,8 +485,12 @@ void THTMLCONTEXT::parseStyleBlock(TBLOCK selectors, TBLOCK declarations) {
     items.emplace_back(CutStyleText(selectors, ","));
     goesOn = !selectors.empty();
   }
+  // Browsers pass over the rule when they don't know one of its selectors.
+  isDoubtful |= std::ranges::any_of(items, &TSTYLEITEM::isDoubtful);
   if (std::ranges::none_of(items, &TSTYLEITEM::isInvalid))
-    for (const TSTYLEITEM& item : items) styles.add(item, style);
+    for (const TSTYLEITEM& item : items) styles.add(item, style, isDoubtful);
+  if (style.content.len > 2 && unsureText.size() + style.content.len < textLimit)
+    unsureText.append("\n").append(style.content.from(1).first(style.content.len - 2).view());
   if (IsAbsoluteUrl(style.imageUrl)) {
     images.add(style.imageUrl, {}, {});
     ++imageCount;

@@ -1,6 +1,7 @@
 // The rules of STYLE elements: what they say of the elements that their selectors name.
 #pragma once
 
+#include <algorithm>
 #include <vector>
 
 #include "content/elementstack.h"
@@ -9,41 +10,62 @@
 #include "core/tblock.h"
 #include "core/uniqueindex.h"
 
+// What may be spent on looking whether elements fit selectors. When it is gone, nobody knows.
+class LookBudget {
+ public:
+  bool spend(uint64_t cost) {
+    left_ -= std::min(left_, cost);
+    return left_ > 0;
+  }
+  bool isSpent() const { return !left_; }
+
+ private:
+  uint64_t left_ = 1'000'000;  // looks, or 16 bytes that are compared
+};
+
 // One selector, from the outermost element that it names on.
 struct TSTYLEITEM {
   // What it says of an element: "td.note" or "#top".
   struct Part {
     TagNames names;                  // empty ones fit any
     std::vector<TBLOCK> attributes;  // "title", or "title=x"
-    uint32_t length = 0;             // of its text
     bool isParent = false;           // of the element of the next part, not only somewhere around it
-    bool fits(const TagNames& element, bool isExact) const;
+    bool fits(const TagNames& element, bool isExact, LookBudget& budget) const;
   };
 
-  // Without parts when it isn't understood, or names no element as it is at first.
+  // Without parts when it names no element as it is at first.
   explicit TSTYLEITEM(TBLOCK selector);
   uint32_t specificity() const;
 
   std::vector<Part> parts;
-  bool isInvalid = false;  // then browsers pass over the whole rule
+  bool isDoubtful = false;  // not all of it is understood: it may fit fewer elements than `parts`
+  bool isInvalid = false;   // then browsers pass over the whole rule
 
  private:
-  bool readPart(TBLOCK& rest);  // false when it isn't understood
+  bool readPart(TBLOCK& rest);  // false when no element fits it
+  bool readPseudo(Part& part, TBLOCK& rest);
 };
 
 // The rules of a body, found by a name in the last part of their selectors. Rules for all elements of a name
-// are kept as one; how often longer selectors are looked at is limited.
+// are kept as one.
 class TSTYLEITEMVECT {
  public:
-  void add(const TSTYLEITEM& selector, const Style& declared);
-  // Whether classes and ids are the same whatever their letter case, is told by the page.
-  void clear(bool isOldPage = true) {
+  // isDoubtful: the rule may hold or not.
+  void add(const TSTYLEITEM& selector, const Style& declared, bool isDoubtful);
+  // For the next document. Whether classes and ids are the same whatever their letter case, is told by the
+  // page.
+  void clear(bool isOldPage) {
+    const LookBudget rest = budget_;
+    const bool wasCut = wasCut_;
     *this = {};
+    budget_ = rest;
+    wasCut_ = wasCut;
     isExact_ = !isOldPage;
   }
   bool empty() const { return !count_; }
   // Adds what the rules say of an element that opens in others.
   void find(const TagNames& element, const std::vector<Element>& outer, Style& style);
+  bool wasCut() const { return wasCut_; }  // there was more than is looked at
 
  private:
   struct Rule {
@@ -54,13 +76,14 @@ class TSTYLEITEMVECT {
     TBLOCK name;
     Style style;
     std::vector<Rule> longer;
+    uint8_t doubts = 0;  // about elements when `longer` can't be looked at
   };
   struct Names {
     std::vector<Entry> entries;
     UniqueIndex index;
     uint64_t marks = 0;  // a bit for what `entries` have for length and first letter, as few elements have it
     static uint64_t markOf(TBLOCK name) {
-      return uint64_t{1} << ((syntax::fold[name.front()] ^ name.len << 3) & 63);
+      return uint64_t{1} << ((TBLOCK::LowerConvTable[name.front()] ^ name.len << 3) & 63);
     }
     Entry* find(TBLOCK name, bool isExact);
   };
@@ -68,6 +91,6 @@ class TSTYLEITEMVECT {
 
   Names tags_, classes_, ids_;
   uint32_t count_ = 0;
-  uint64_t looks_ = 0;
-  bool isExact_ = false;
+  LookBudget budget_;
+  bool isExact_ = false, wasCut_ = false;
 };

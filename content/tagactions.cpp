@@ -1,7 +1,6 @@
 // What each tag does when it opens and closes.
 #include <array>
 
-#include "content/htmlcolor.h"
 #include "content/htmlcontext.h"
 #include "content/tagparams.h"
 #include "core/compare.h"
@@ -42,10 +41,7 @@ void openTablePart(THTMLCONTEXT& context, const THITEM& tag) {
 void openBody(THTMLCONTEXT& context, const THITEM& tag) {
   if (syntax::find(valueOf(tag, "onload"), "open(") > 0) ++context.popupCount;
   if (context.flags & hcfBodyOpened) return;
-  if (const TBLOCK link = valueOf(tag, "link"); !link.empty()) context.linkColor = ParseHtmlColor(link);
-  if (const TBLOCK text = valueOf(tag, "text"); !text.empty()) context.textColor = ParseHtmlColor(text);
   context.clearInvisible();
-  context.openElement(tag);
   context.parseBackgroundImg(tag);
   context.setFlag(hcfBodyOpened, true);
 }
@@ -181,6 +177,8 @@ void THTMLCONTEXT::openTag(const THITEM& tag) {
 }
 
 void THTMLCONTEXT::closeTag(const THITEM& tag) {
+  if (flags & hcfVoidText && TagInfos[tag.tag].flags & tiTable && elements.isInTable())
+    setFlag(hcfVoidText, false);
   if (const Action action = actionsByTag[static_cast<uint32_t>(tag.tag)].close) action(*this, tag);
   closeElement(tag);
 }

@@ -8,10 +8,11 @@
 
 namespace {
 
-constexpr int32_t kNoSize = 1;        // a box up to this size shows nothing
-constexpr int32_t kOffPage = -900;    // so far to the left or above nothing is seen
-constexpr int32_t kTransparent = 50;  // an opacity, in thousandths
-constexpr int32_t kGap = 4;           // that a reader takes for a blank
+constexpr int32_t kNoSize = 1;      // a box up to this size shows nothing
+constexpr int32_t kOffPage = -900;  // so far to the left or above nothing is seen
+constexpr int32_t kNearby = 20;     // so far text may be moved and is still seen
+constexpr int32_t kFarAway = 500;   // what lies behind such a gap may lie off the page
+constexpr int32_t kGap = 4;         // that a reader takes for a blank
 
 // In hundredths of the size around them; 0 for other tags.
 int32_t headingSize(THTMLTAG tag) {
@@ -74,9 +75,22 @@ void readAttributes(const THTMLCONTEXT& context, const THITEM& tag, uint32_t tag
   const auto isSet = [&](const char* name) {
     return std::ranges::any_of(tag.params, [=](auto& p) { return syntax::isSame(p.name, name); });
   };
-  if ((!(tagFlags & tiForeign) && isSet("hidden")) || (tagFlags & tiShut && !isSet("open")) ||
+  const bool isShut = tagFlags & tiShut && !isSet("open");
+  if (isShut || (!(tagFlags & tiForeign) && isSet("hidden")) ||
       (tag.tag == htInput && has("type") && syntax::isSame(value, "hidden")))
     style.set(spDisplay, sdNone, 0);
+  if (tag.tag == htNobr || (tagFlags & tiTable && isSet("nowrap"))) style.set(spNoWrap, 1, 0);
+  // Not all programs have what browsers show in place of such texts.
+  if (isShut || tagFlags & tiUnseen) style.doubts |= ldHides | ldShows | ldDisplay;
+  if (tagFlags & (tiDoubtful | tiForeign) || isSet("popover")) style.doubts |= ldHides | ldShows;
+}
+
+// One without attributes.
+THITEM tagOf(THTMLTAG tag) {
+  THITEM item;
+  item.kind = hikOpen;
+  item.tag = tag;
+  return item;
 }
 
 // Whether a box hides what is in it.
@@ -90,12 +104,40 @@ bool isCutOff(const Style& style, bool isBox, bool isReplaced) {
     return style.has(near) ? isOff(near) : style.get(far, 0) >= -2 * kOffPage;
   };
   const int32_t position = style.get(spPosition, 0);
-  if (style.get(spOpacity, 1000) < kTransparent || isOff(spMarginLeft) || isOff(spMarginTop)) return true;
+  if (isOff(spMarginLeft) || isOff(spMarginTop)) return true;
   if (position && (isFar(spLeft, spRight) || isFar(spTop, spBottom))) return true;
   if (!isBox) return false;
   if (isOff(spIndent) || style.get(spMovedOff, 0) || (position == 2 && style.get(spClipped, 0))) return true;
   return style.get(spCuts, isReplaced) && (isNothing(spHeight, spMaxHeight, spMinHeight, spPaddingBottom) ||
                                            isNothing(spWidth, spMaxWidth, spMinWidth, spPaddingRight));
+}
+
+// Whether a box may lie where it covers other text, or is covered itself.
+bool isElsewhere(const Style& style) {
+  const auto isMoved = [&](StyleProp offset) { return std::abs(style.get(offset, 0)) > kNearby; };
+  const int32_t position = style.get(spPosition, 0);
+  return position == 2 || style.get(spMarginLeft, 0) < -2 * kNearby || style.get(spMarginTop, 0) < -kNearby ||
+         style.get(spMarginBottom, 0) < -kNearby ||
+         (position && (isMoved(spLeft) || isMoved(spTop) || isMoved(spRight) || isMoved(spBottom)));
+}
+
+// Whether so large a gap stands before the text of a box that it may lie off the page.
+bool isFarAway(const Style& style) {
+  const auto isWide = [&](StyleProp gap) { return std::abs(style.get(gap, 0)) > kFarAway; };
+  return isWide(spGap) || isWide(spMarginLeft) || isWide(spMarginTop) || isWide(spIndent);
+}
+
+// Up to which length of the text a box shows it that begins at some length.
+uint32_t roomIn(const Style& style, uint32_t textStart) {
+  constexpr int32_t lineHeight = 10, letterWidth = 4, pageWidth = 1000;
+  const int32_t height = std::min(style.get(spHeight, INT32_MAX), style.get(spMaxHeight, INT32_MAX));
+  const int32_t width =
+      std::min({style.get(spWidth, pageWidth), style.get(spMaxWidth, pageWidth), pageWidth});
+  if (style.get(spCuts, 0) && std::min(width, height) <= kSmallBox) return textStart;
+  if (height == INT32_MAX) return UINT32_MAX;
+  const auto lines = static_cast<uint64_t>(std::max(height, 0) / lineHeight + 1);
+  const uint64_t room = textStart + lines * static_cast<uint64_t>(std::max(width, 0) / letterWidth);
+  return static_cast<uint32_t>(std::min<uint64_t>(room, UINT32_MAX));
 }
 
 // Images and the like that have nothing to show take no room.
@@ -107,8 +149,19 @@ bool isBare(const THITEM& tag) {
   return true;
 }
 
-// Sets how an element changes the look of its text, and parts the text around it.
-void apply(const Style& style, Element& element) {
+struct Strain {
+  StyleProp prop;
+  LookStrain strain;
+};
+constexpr Strain kStrains[] = {{spLetterGap, lsLetters},
+                               {spWordGap, lsWords},
+                               {spLineGap, lsLines},
+                               {spNoWrap, lsNoWrap},
+                               {spOwnLines, lsOwnLines}};
+
+// Sets how an element changes the look of its text, which begins at some length, and parts the text around
+// it.
+void apply(const Style& style, uint32_t textStart, Element& element) {
   element.layout = element.flags & tiLayout;
   const int32_t display = style.get(spDisplay, element.layout ? sdBlock : sdInline);
   const bool isOut = style.get(spPosition, 0) == 2 || style.get(spFloat, 0);
@@ -128,27 +181,61 @@ void apply(const Style& style, Element& element) {
 
   LookChange& change = element.change;
   change.color = style.get(spColor, kSameColor);
-  change.bgColor = style.get(spImage, 0) ? -2 : style.get(spBackground, kSameColor);
+  change.bgColor = style.get(spBackground, kSameColor);
+  change.hasImage = style.get(spImage, 0) != 0;
   change.fontSize = static_cast<int16_t>(style.get(spFontSize, -100));
   change.isInvisible = static_cast<int8_t>(style.get(spInvisible, -1));
   change.isRightToLeft = static_cast<int8_t>(style.get(spRightToLeft, -1));
   change.overridesDirection = style.get(spOverride, 0) != 0;
   change.isBlock = isBox;
   change.isGone = display == sdNone || element.flags & tiUnseen;
-  const bool isTable =
-      element.flags & tiTable || display == sdTable || display == sdCell;  // grows with its text
+  const bool isTable = display == sdTable || display == sdCell ||
+                       (element.flags & tiTable && !style.has(spDisplay));  // grows with its text
   change.isCutOff = isCutOff(style, isBox && !isTable, isImage(element.tag));
+  change.opacity = static_cast<int16_t>(std::clamp(style.get(spOpacity, 1000), 0, 1000));
+  for (const auto& [prop, strain] : kStrains) {
+    if (style.has(prop)) change.setStrains |= strain;
+    if (style.get(prop, 0)) change.strains |= strain;
+  }
+  if (isBox && !isTable) change.room = roomIn(style, textStart);
+  change.doubts = style.doubts;
+  if (isElsewhere(style)) change.doubts |= ldHides | ldShows | ldMoves;
+  if (isFarAway(style)) change.doubts |= ldHides;
   if (change.isCutOff && isImage(element.tag)) element.layout = 0;
 }
 
 }  // namespace
 
+void THTMLCONTEXT::openPage(std::span<THITEM> document) {
+  constexpr size_t mostParams = 50;
+  const auto hasName = [](const std::vector<TagParam>& params, TBLOCK name) {
+    return std::ranges::any_of(params, [=](const TagParam& p) { return syntax::equal(p.name, name); });
+  };
+  for (const THTMLTAG tag : {htHtml, htBody}) {
+    std::vector<TagParam> merged;
+    for (const THITEM& item : document)
+      if (item.kind == hikOpen && item.tag == tag)
+        for (const TagParam& param : item.params)
+          if (merged.size() < mostParams && !hasName(merged, param.name)) merged.push_back(param);
+    if (merged.empty() && styles.empty()) continue;
+    THITEM page = tagOf(tag);
+    page.params = merged;
+    TBLOCK value;
+    if (GetTagParamValue(page, "link", value)) linkColor = ParseHtmlColor(value);
+    if (GetTagParamValue(page, "text", value)) textColor = ParseHtmlColor(value);
+    openElement(page);
+  }
+}
+
 bool THTMLCONTEXT::openElement(const THITEM& tag) {
-  const bool isPage = tag.tag == htBody;
+  const bool isPage = tag.tag == htBody || tag.tag == htHtml;
   Element element;
   element.tag = tag.tag;
   element.flags = TagFlags(tag);
   if (!isPage && !elements.makeRoom(tag.tag, element.flags)) return false;
+  // Style sheets see parts of tables that no tag has opened.
+  if (element.flags & tiTable && !styles.empty())
+    if (const THTMLTAG part = elements.missingPart(tag.tag); part != htUnknown) openElement(tagOf(part));
 
   Style style;
   readAttributes(*this, tag, element.flags, style);
@@ -167,7 +254,7 @@ bool THTMLCONTEXT::openElement(const THITEM& tag) {
     style.add(own);
     style.imageUrl = own.imageUrl.empty() ? style.imageUrl : own.imageUrl;
   }
-  apply(style, element);
+  apply(style, text.len, element);
 
   if (!style.imageUrl.empty() && IsAbsoluteUrl(style.imageUrl)) {
     TBLOCK alt;
@@ -182,7 +269,12 @@ bool THTMLCONTEXT::openElement(const THITEM& tag) {
   if (isBare(tag)) element.layout = 0;
   element.textStart = text.len;
   element.owed = flags & hcfSeparators;
-  if (elements.open(element).isApart) setFlag(hcfPendingSpace, true);
+  const Element& opened = elements.open(element);
+  isCovered |= element.change.doubts & ldMoves && !opened.look.isGone;
+  if (opened.isApart) {
+    setFlag(hcfPendingSpace, true);
+    joinsUnsure = false;
+  }
   return true;
 }
 

@@ -3,6 +3,7 @@
 
 #include <gmock/gmock.h>
 
+#include <algorithm>
 #include <string>
 
 #include "content/htmlcontext.h"
@@ -20,6 +21,13 @@ class HtmlTest : public testing::Test {
     const uint32_t length = QxHtmlParse(toBlock(body_), context, &dictionary, &named);
     EXPECT_EQ(length, context.text.len);
     return std::string(context.text.view());
+  }
+  // The text that perhaps is hidden, as the words in it.
+  std::string unsure(std::string_view html) {
+    parse(html);
+    std::string words = context.unsureText;
+    std::ranges::replace(words, '\n', ' ');
+    return std::string(toBlock(words).trimmed().view());
   }
   // The links as "URL|text|text", with a mark before nested ones.
   std::vector<std::string> links() const {

@@ -85,7 +85,8 @@ void parseWords(const TQXMSG& message, BodyFacts& body, MailboxFacts& mailboxes)
   ParseBlockWords(subject, body.subjectWords, &mailboxes.emails, &message.host.smtpTo, &message.dico.index());
   ParseBlockWords(name, body.aliasWords, &mailboxes.emails, &message.host.smtpTo, &message.dico.index());
   copyText(body);
-  ParseLinesWords(writable(body.marked), body.lines, body.words, body.lineWords, &mailboxes.emails,
+  TBLOCKVECT& words = body.isHtml && message.htmlContext.isCovered ? body.unsureWords : body.words;
+  ParseLinesWords(writable(body.marked), body.lines, words, body.lineWords, &mailboxes.emails,
                   &message.host.smtpTo, message.pool, &message.dico.index());
 
   readUnsureWords(message.dico.index(), body);
