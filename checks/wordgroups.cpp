@@ -132,7 +132,8 @@ class GroupSearch {
 
   uint32_t wordPoints(const WordGroup::Pass::Section& keywords, const Look& look, const Words& words) {
     const WordPoints points = report(keywords, look, words.title);
-    const int32_t given = -static_cast<int32_t>(points.praise), praise = std::min(given, praiseLeft_);
+    const int64_t given = -int64_t{static_cast<int32_t>(points.praise)},
+                  praise = std::min(given, praiseLeft_);
     praiseLeft_ -= praise;
     praiseLost_ += given - praise;
     return points.against - static_cast<uint32_t>(praise);
@@ -193,7 +194,7 @@ class GroupSearch {
   KeywordSearch unsure_;
   const TBLOCKVECT& unsureList_;
   WordRange words_, unsureWords_;
-  int32_t praiseLeft_ = 0, praiseLost_ = 0;  // points
+  int64_t praiseLeft_ = 0, praiseLost_ = 0;  // points
 };
 
 bool checkGroups(const TQXMSG& message, Evidence& evidence, const SectionName& listSection,

@@ -1,0 +1,34 @@
+#!/usr/bin/env bash
+# ostrel-learn finds points that tell two mailbox files apart, and moves those that stand there only a little.
+#   learn_test.sh BUILD_DIRECTORY [EMULATOR]
+set -euo pipefail
+build=$1 emulator=("${@:2}")
+directory=$(mktemp -d)
+trap 'rm -rf "$directory"' EXIT
+cd "$directory"
+
+cat >loans.kw <<'END'
+[&BlackWordGroups]
+<200>Loans
+[^Loans-GroupRegex]
+<-60>Any: Version=.
+<90>Start: Version=.
+[Loans-Words]
+<20>cheap
+<20>minutes
+END
+"${emulator[@]}" "$build/ostrel-keywords" -a -o loans.dat loans.kw
+box() { for ((i = 0; i < $1; ++i)); do printf 'From a Mon\nFrom: a@a.example\nSubject: %s\n\n%s\n\n' "$i" "$2"; done; }
+
+# The points of both words, learned from so many messages of each kind.
+learn() {
+  box "$1" 'Cheap loans.' >spam
+  box "$1" 'The minutes of Monday.' >honest
+  "${emulator[@]}" "$build/ostrel-learn" "${@:2}" -k loans.dat -o new.kw loans.kw spam=spam honest=honest >table
+  grep -q "^spam .* $1 |" table
+  sed -n 's/^<\(.*\)>\(cheap\|minutes\)$/\1/p' new.kw
+}
+read -rd '' cheap minutes < <(learn 40 -f) || true
+((cheap > 30 && minutes < 5))
+read -rd '' cheap minutes < <(learn 2) || true
+((cheap > 20 && cheap < 30 && minutes > 10 && minutes < 20))
