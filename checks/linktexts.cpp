@@ -13,7 +13,7 @@ TBLOCK fromFirstWord(TBLOCK text) {
   for (;;) {
     cutBefore(text, [](uint8_t c) { return c == '!' || isSlash(c) || isAny(c, bitLetter | bitDigit); });
     if (text.empty() || text.front() != '!') return text;
-    text.advance(beginsWithAny(text, {"!%IMG%!", "!%CID%!"}) ? 7 : 1);
+    text.advance(syntax::beginsWithAny(text, {"!%IMG%!", "!%CID%!"}) ? 7 : 1);
   }
 }
 

@@ -7,6 +7,7 @@
 #include "checks/checks.h"
 #include "checks/filters.h"
 #include "checks/scoring.h"
+#include "core/compare.h"
 #include "core/scanlimits.h"
 #include "message/readings.h"
 #include "mime/othersource.h"
@@ -131,7 +132,7 @@ void checkEmbedded(const TQXMSG& message, Evidence& evidence) {
   };
 
   for (BLOCKPART* part : message.msg.parts) {
-    const bool isMessage = part->fileKind == fkMail || TBLOCK::BlockContainsStr(part->contentType, "/rfc822");
+    const bool isMessage = part->fileKind == fkMail || syntax::contains(part->contentType, "/rfc822");
     const bool isInside = part != &message.msg || part->contentKind == pcMessage;
     if (isInside && isMessage && decidedBy(part->decodeContent().leftTrimmed())) return;
   }

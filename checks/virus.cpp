@@ -100,7 +100,7 @@ std::optional<TBLOCK> checkAttachVirus(const TQXMSG& message) {
   if (showsProgram(message)) return toBlock("unknown");
 
   const HSTUFF& dico = message.dico.index();
-  if (TBLOCK::BlockCompareStr(message.msg.mimeType, "multipart/mixed"))
+  if (syntax::isSame(message.msg.mimeType, "multipart/mixed"))
     for (BLOCKPART* part : message.msg.attachments)
       if ((part->fileKind == fkZip && holdsTestFile(part->decodeContent())) ||
           (checkAttPart(dico, *part) && isTestFile(part->decodeContent())))

@@ -9,6 +9,7 @@
 #include <utility>
 
 #include "content/tagparams.h"
+#include "core/compare.h"
 #include "core/md5.h"
 #include "dictionary/hstuff.h"
 #include "engine/writeall.h"
@@ -137,7 +138,7 @@ TBLOCK QXRT_list::entry(TBLOCK line) const {
     line = shorter;
   }
   while (!line.empty() && BitChars[line.back()] & bitWhiteSpace) line.len--;
-  return TBLOCK::BlockCompareStr(line, "(null)") ? TBLOCK{} : line;
+  return syntax::isSame(line, "(null)") ? TBLOCK{} : line;
 }
 
 void QXRT_list::add(Text& text, TBLOCK lines) const {

@@ -229,8 +229,8 @@ class OfficeDescription {
     std::string fields = package.simpleFields;
     for (const ooxml_vuln_s& found : package.vulnerabilities)
       fields += (found.name == std::string_view("DDE LINK") ? " DDE " : "") + found.code;
-    return containsAny(toBlock(fields), {" DDE ", "DDEAUTO"}) &&
-           containsAny(toBlock(fields), {"cmd.exe", "cmd /", "powershell", "mshta"});
+    return syntax::containsAny(toBlock(fields), {" DDE ", "DDEAUTO"}) &&
+           syntax::containsAny(toBlock(fields), {"cmd.exe", "cmd /", "powershell", "mshta"});
   }
 
   void describeContents(const compound_document_s& document) {

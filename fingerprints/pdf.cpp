@@ -1,5 +1,6 @@
 #include "fingerprints/pdf.h"
 
+#include "core/compare.h"
 #include "core/runs.h"
 #include "fingerprints/textsearch.h"
 #include "regex/regex.h"
@@ -62,7 +63,7 @@ void describeObject(TBLOCK object, STR& out) {
 
 void AdnFromBlockPDF(TBLOCK document, const REGEXPOOL* pool, STR& fingerprint) {
   fingerprint.clear();
-  if (!TBLOCK::IsBlockPrefixedByStr(document, kPdfStart)) {
+  if (!syntax::beginsWith(document, kPdfStart)) {
     fingerprint = "PDF:Error";
     return;
   }
@@ -87,7 +88,7 @@ void AdnFromBlockPDF(TBLOCK document, const REGEXPOOL* pool, STR& fingerprint) {
 
 void listPdfUris(TBLOCK document, STRVECT& uris) {
   constexpr uint32_t longest = 1023;
-  if (!TBLOCK::IsBlockPrefixedByStr(document, kPdfStart)) return;
+  if (!syntax::beginsWith(document, kPdfStart)) return;
   for (;;) {
     cutBeforeWord(document, "/URI(");
     const int64_t length = document.first(longest + 1).find(')');

@@ -16,7 +16,7 @@ constexpr uint32_t kDeepest = 5;     // archives within archives that are opened
 constexpr size_t kMostMembers = 21;  // that are looked at, where there are several
 
 bool isZip(TBLOCK data) {
-  return beginsWithAny(data, {"PK\3\4", "PK\5\6", "PK\7\x8"});
+  return syntax::beginsWithAny(data, {"PK\3\4", "PK\5\6", "PK\7\x8"});
 }
 
 bool hasAny(std::string_view name, std::initializer_list<std::string_view> parts) {
@@ -74,7 +74,7 @@ class ZipWalk {
         !hasAny(member.name, {".rel"})) {
       if (extract(archive, member, data)) describeOffice(toBlock(data), false);
     } else if (hasAny(member.name, {"document.xml"})) {
-      if (extract(archive, member, data) && containsAny(toBlock(data), {"cmd.exe", "powershell"}) &&
+      if (extract(archive, member, data) && syntax::containsAny(toBlock(data), {"cmd.exe", "powershell"}) &&
           containsFolded(toBlock(data), "DDE")) {
         fingerprint_ += ":DDE";
       }
@@ -110,7 +110,7 @@ class ZipWalk {
   }
 
   void describeFile(TBLOCK file, const std::string& name, uint32_t depth) {
-    const auto starts = [&](const char* start) { return TBLOCK::IsBlockPrefixedByStr(file, start); };
+    const auto starts = [&](const char* start) { return syntax::beginsWith(file, start); };
     if (isZip(file)) {
       fingerprint_ += depth < kDeepest ? ":Z" : ":ZZ";
       if (depth < kDeepest) walk(file, depth + 1);
@@ -123,9 +123,9 @@ class ZipWalk {
     } else if (hasAny(name, {".lnk"})) {
       // The shells' names stand there plainly or in hexadecimal.
       fingerprint_ += ":LNK";
-      if (containsAny(file, {"706F7765727368656C6C2E657865", "powershell.exe"})) {
+      if (syntax::containsAny(file, {"706F7765727368656C6C2E657865", "powershell.exe"})) {
         fingerprint_ += ":PS";
-      } else if (containsAny(file, {"636D642E657865", "cmd.exe"})) {
+      } else if (syntax::containsAny(file, {"636D642E657865", "cmd.exe"})) {
         fingerprint_ += ":CMD";
       }
     } else if (starts("Rar!")) {

@@ -36,7 +36,7 @@ TBLOCK HeaderParam(TBLOCK field, const char* name) {
 HEADER::HEADER(TBLOCK header) {
   while (!header.empty()) {
     const TBLOCK line = TBLOCK::NextHeaderLine(header);
-    if (line.empty()) break;
+    if (line.view().find_first_not_of('\r') == std::string_view::npos) break;
     std::ranges::replace(lines_.emplace_back(line), '\0', '\xA7');
   }
 }

@@ -21,6 +21,7 @@ std::string written(const HEADER& header) {
 TEST(Header, IsWrittenAsRead) {
   EXPECT_EQ(written(HEADER(toBlock("A: 1\r\nB: \0\n c\n\rD\r: 3\r\n\r\nbody"s))),
             "A: 1\r\nB: \xA7\r\n c\r\nD\r: 3\r\n\r\n");
+  EXPECT_EQ(written(HEADER(toBlock("A: 1\r\r\n\r\r\nbody"))), "A: 1\r\r\n\r\n");
   EXPECT_EQ(written(HEADER(TBLOCK{})), "\r\n");
 }
 

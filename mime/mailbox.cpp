@@ -259,7 +259,7 @@ void SetMailboxAdn(TMAILBOX& box) {
   if (!box.name.empty()) {
     const TBLOCK local = UserOf(box.address);
     if (box.flags & TMAILBOX::quotedName) add('q');
-    if (TBLOCK::IsBlockPrefixedByStr(box.name, "undisclosed-recipients:")) {
+    if (syntax::beginsWith(box.name, "undisclosed-recipients:")) {
       add('u');
     } else if (box.scheme > 0) {
       add('s');

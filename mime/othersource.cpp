@@ -39,7 +39,7 @@ bool replaceCrs(TBLOCK text, STR& out) {
 
 // Whether a text is base64 in which a text is encoded.
 bool isTextInBase64(TBLOCK body) {
-  constexpr uint32_t kShortest = 20, kDecoded = 96;
+  constexpr uint32_t kShortest = 40, kDecoded = 96;
   constexpr auto isOfBase64 = [](uint8_t c) {
     return c == '=' || (TBLOCK::Base64DecodeTable[c] <= 63 && c != '-' && c != '_');
   };
@@ -49,11 +49,10 @@ bool isTextInBase64(TBLOCK body) {
   while (!body.empty() && outside <= half) {
     const TBLOCK line = TBLOCK::BlockNextLine(body).trimmed();
     const bool isInside = std::ranges::all_of(line, isOfBase64);
-    if (isInside && line.len < kShortest) continue;  // the last one, or a word
     (isInside ? inside : outside) += line.len;
     if (isInside && start.size() < kDecoded / 3 * 4) start.add(line);
   }
-  if (inside <= outside) return false;
+  if (inside <= outside || start.size() < kShortest) return false;
   uint8_t bytes[kDecoded];
   const auto n = static_cast<int>(std::min<size_t>(start.size() / 4 * 3, kDecoded)) - 2;  // but for padding
   return TBLOCK::BlockUnbase64Bytes(start.block(), bytes, n) && std::all_of(bytes, bytes + n, [](uint8_t c) {

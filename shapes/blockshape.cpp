@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "content/wordkind.h"
+#include "core/compare.h"
 #include "core/runs.h"
 #include "core/scanlimits.h"
 #include "shapes/signaturetokens.h"
@@ -236,8 +237,7 @@ void AdnFromBlock(TBLOCK text, STR& shape, const char* keep, uint32_t flags, mai
     } else if (flags & sfEmails && CheckWordMail(text, word, dico)) {
       shape += '@';
     } else if (flags & sfLinks && CheckWordUrl(text, word, urlRun)) {
-      const bool www =
-          TBLOCK::IsBlockPrefixedByStr(word, "www") || TBLOCK::IsBlockPrefixedByStr(word, "http://www");
+      const bool www = syntax::beginsWith(word, "www") || syntax::beginsWith(word, "http://www");
       shape += www ? 'w' : 'z';
     } else if (flags & sfIpAddresses && skipIpAddress(text)) {
       shape += 'i';
