@@ -1,7 +1,10 @@
 #include "message/readings.h"
 
 #include <algorithm>
+#include <array>
 #include <bit>
+#include <span>
+#include <utility>
 #include <vector>
 
 #include "core/secrethash.h"
@@ -9,51 +12,67 @@
 namespace {
 
 constexpr uint32_t kShortestWord = 3;
-constexpr uint32_t kNews = 3;  // new words that may say something
+// So many different new words, among so many, may say something.
+constexpr uint32_t kNews = 5, kAmong = 25;
 
-// Calls f with the words of a text, of a URL only those of its host, until it answers false.
+// What mail hosts write into their reports.
+constexpr std::string_view kReportWords =
+    "reporting mta dns postfix queue arrival date original final recipient rcpt rfc message mail envelope "
+    "sender from "
+    "action failed delayed delivered status remote received diagnostic code smtp last attempt will retry "
+    "until user "
+    "unknown feedback type auth failure agent version authentication results source domain delivery result "
+    "reported "
+    "disposition automatic manual displayed mon tue wed thu fri sat sun jan feb mar apr may jun jul aug sep "
+    "oct nov "
+    "dec utc gmt pst pdt";
+
+// Calls f with hashes of the words of a text, which nobody outside this process can foresee, and whether the
+// word names a host, until it answers false. Of a URL only the host counts.
 template <class Function>
 bool forWords(TBLOCK text, Function f) {
+  static const uint64_t factor = uint64_t{secretHash(toBlock("1"), TBLOCK::NoConvTable)} << 32 |
+                                 secretHash(toBlock("2"), TBLOCK::NoConvTable) | 1;
   const auto isLetter = [](uint8_t c) { return (BitChars[c] & bitLetter) != 0; };
-  bool isInUrl = false;
+  const auto endsUrl = [](uint8_t c) { return c <= ' ' || c == '>'; };
+  bool isInHost = false;
   for (const uint8_t *p = text.begin(), *const end = text.end(); p != end;) {
     if (!isLetter(*p)) {
-      if (*p <= ' ' || *p == '>') isInUrl = false;
-      if (isInUrl && *p == '/')
-        p = std::find_if(p, end, [](uint8_t c) { return c <= ' ' || c == '>'; });
-      else
-        ++p;
+      if (endsUrl(*p)) isInHost = false;
+      p = isInHost && *p == '/' ? std::find_if(p, end, endsUrl) : p + 1;
       continue;
     }
     const uint8_t* const start = p;
-    p = std::find_if_not(p, end, isLetter);
-    const TBLOCK word = TBLOCK::between(start, p);
-    const std::string_view rest = TBLOCK::between(p, end).view();
-    if (rest.starts_with("://")) {
-      isInUrl = true;
+    uint64_t hash = 0;
+    for (; p != end && isLetter(*p); ++p) hash = (hash + TBLOCK::LowerConvTable[*p]) * factor;
+    const auto length = static_cast<uint32_t>(p - start);
+    if (p != end && *p == ':' && TBLOCK::between(p, end).view().starts_with("://")) {
+      isInHost = true;
       p += 3;
-    } else if (word.view() == "www") {
-      isInUrl = true;
-    } else if (word.len >= kShortestWord && !f(word)) {
+    } else if (length == 3 && TBLOCK::between(start, p).view() == "www") {
+      isInHost = true;
+    } else if (length >= kShortestWord && !f(static_cast<uint32_t>(hash >> 32) | 1, isInHost)) {
       return false;
     }
   }
   return true;
 }
 
+// Words by their hashes, none of which is 0.
 class WordSet {
  public:
-  explicit WordSet(uint64_t words) : slots_(std::bit_ceil(2 * words + 2)) {}
-  void add(TBLOCK word) { *find(word) = hash(word); }
-  bool has(TBLOCK word) { return *find(word) != 0; }
+  // With room for the words of so many bytes.
+  explicit WordSet(uint64_t bytes) : slots_(std::bit_ceil(2 * (bytes / (kShortestWord + 1) + 1) + 2)) {}
+  // Whether the word is new.
+  bool add(uint32_t word) { return std::exchange(find(word), word) == 0; }
+  bool has(uint32_t word) { return find(word) != 0; }
 
  private:
-  static uint32_t hash(TBLOCK word) { return secretHash(word, TBLOCK::LowerConvTable) | 1; }
-  uint32_t* find(TBLOCK word) {
-    const uint32_t wanted = hash(word);
-    size_t i = wanted / 2 % slots_.size();
-    while (slots_[i] && slots_[i] != wanted) i = (i + 1) % slots_.size();
-    return &slots_[i];
+  uint32_t& find(uint32_t word) {
+    const size_t mask = slots_.size() - 1;
+    size_t i = word / 2 & mask;
+    while (slots_[i] && slots_[i] != word) i = (i + 1) & mask;
+    return slots_[i];
   }
   std::vector<uint32_t> slots_;
 };
@@ -62,18 +81,34 @@ class WordSet {
 
 bool saysMore(const TQXMSG& message, const ShownTexts& reading) {
   if (!std::ranges::all_of(reading.documents, &HtmlDocument::isPlain)) return true;
-  std::vector<TBLOCK> known = {message.body.content, message.header.hdrSubject};
-  for (const TLINKITEM& link : *message.links.linksInUse) known.push_back(link.url.host);
-  uint64_t length = 0;
-  for (const TBLOCK text : known) length += text.len;
-  WordSet words(length / kShortestWord);
-  for (const TBLOCK text : known)
-    forWords(text, [&](TBLOCK word) {
-      words.add(word);
-      return true;
-    });
-  uint32_t news = 0;
+  // Only what is judged with the main text is known: anybody can write the same words where nobody sees them.
+  const TBLOCK texts[] = {message.body.content, message.header.hdrSubject, message.header.hdrFrom,
+                          toBlock(kReportWords)};
+  std::vector<TBLOCK> hosts;
+  for (const TLINKITEM& link : *message.links.linksInUse) hosts.push_back(link.url.host);
+  for (const TIMGITEM& image : message.htmlContext.images) hosts.push_back(image.image.host);
+  const auto setOf = [](std::span<const TBLOCK> list, uint64_t more) {
+    for (const TBLOCK text : list) more += text.len + 1;
+    WordSet words(more);
+    for (const TBLOCK text : list)
+      forWords(text, [&](uint32_t word, bool) {
+        words.add(word);
+        return true;
+      });
+    return words;
+  };
+  WordSet known = setOf(texts, reading.joined.length()), knownHosts = setOf(hosts, 0);
+
+  uint32_t place = kAmong;             // of the word
+  std::array<uint32_t, kNews> news{};  // the places of the last new ones, in a ring
+  uint32_t last = 0;
   return !std::ranges::all_of(reading.documents, [&](const HtmlDocument& document) {
-    return forWords(document.text, [&](TBLOCK word) { return words.has(word) || ++news < kNews; });
+    return forWords(document.text, [&](uint32_t word, bool isOfHost) {
+      ++place;
+      if ((isOfHost && knownHosts.has(word)) || !known.add(word)) return true;
+      news[last] = place;
+      last = (last + 1) % kNews;  // where the oldest of them stands now
+      return !news[last] || place - news[last] >= kAmong;
+    });
   });
 }
