@@ -108,6 +108,15 @@ TEST(BlockMsg, ListsAUuencodedFileBesideItsText) {
   EXPECT_TRUE(mail->getTextBlock().view().ends_with("hello"));
 }
 
+TEST(BlockMsg, ListsUuencodedFilesBehindText) {
+  const std::string file = "begin 644 a.exe\n#86)C\n`\nend\n";
+  EXPECT_EQ(TestMail("A: b\n\nhello\n" + file + "and\n" + file)->attachments.size(), 2u);
+  EXPECT_TRUE(TestMail("A: b\n\nhello\nbegin 644 words\nof a story\n")->attachments.empty());
+  std::string many = "A: b\n\nhello\n";
+  for (int i = 0; i < 200; ++i) many += file;
+  EXPECT_TRUE(TestMail(many).has(pfOddStructure));
+}
+
 TEST(BlockMsg, ReadsTheFirstDeliveryReport) {
   const std::string type = "Content-Type: message/delivery-status";
   TestMail mail(

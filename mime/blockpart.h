@@ -166,7 +166,7 @@ class BLOCKPART : public PartFields {
   void parseMultiPartType();
   void addChild(TBLOCK text, int delimiter);
   void findFileName();
-  void addUuencodedFile();
+  void addUuencodedFiles();
   void findExtension();
   bool isBase64() const;
   void sniffBase64();

@@ -13,6 +13,7 @@ constexpr uint32_t kMaxDepth = 64;    // multiparts inside it are taken as text
 constexpr uint32_t kMaxParts = 5000;  // of a message; what follows is one more
 constexpr uint32_t kLongText = 1024;  // text of this length where none belongs is noteworthy
 constexpr uint32_t kSniffed = 1024;   // bytes of a body
+constexpr uint32_t kMostFiles = 100;  // uuencoded in one text
 enum Delimiter { unterminated = -1, epilogue = -2, afterEmptyLine = 1, afterText = 2, closing = 3 };
 
 // In the order of MultipartType.
@@ -78,6 +79,15 @@ bool isUuencoded(TBLOCK line) {
   return bytes && line.len <= 1 + (bytes + 2) / 3 * 4 + checksum;
 }
 
+// Whether a text that may be a name or a remark ends with an extension.
+bool isFileName(TBLOCK text) {
+  constexpr uint32_t longest = 5;
+  const size_t dot = text.view().rfind('.');
+  if (dot == std::string_view::npos || !dot) return false;
+  const TBLOCK extension = text.from(static_cast<uint32_t>(dot) + 1);
+  return !extension.empty() && extension.len <= longest && extension.all(bitAlpha | bitDigit);
+}
+
 // Copies the first bytes of a body that fit.
 template <class Test>
 WBLOCK copyStart(TBLOCK body, uint8_t (&bytes)[kSniffed], Test fits) {
@@ -113,16 +123,20 @@ void BLOCKPART::parsePart() {
 }
 
 void BLOCKPART::findFileName() {
+  TCharset wordCharset;
   if (const TBLOCK given = filenameParam.empty() ? nameParam : filenameParam; !given.empty()) {
-    TCharset wordCharset;
     fileName = DecodeFileName(given, wordCharset, fileNameBuffer);
     if (message->flags & pfUnquotedName && TBLOCK::BlockUnquote(fileName)) message->flags &= ~pfUnquotedName;
+  } else if (contentKind > pcMultipart && contentKind != pcMessage) {
+    // For want of another name some programs take this one.
+    const TBLOCK description = findHeaderValue("Content-Description");
+    if (isFileName(description)) fileName = DecodeFileName(description, wordCharset, fileNameBuffer);
   }
-  TBLOCK name;
-  if (!syntax::isAnyOf(encoding, {"base64", "quoted-printable"}) && _checkUUencoded(body, name)) {
+  if (!syntax::isAnyOf(encoding, {"base64", "quoted-printable"})) {
+    TBLOCK name;
     if (!(flags & pfAttachment) && !syntax::beginsWith(mimeType, "application/")) {
-      addUuencodedFile();
-    } else {
+      if (contentKind != pcMultipart) addUuencodedFiles();
+    } else if (_checkUUencoded(body, name)) {
       flags |= pfUuencoded;
       if (fileName.empty()) fileName = name;
       if (!fileName.empty()) flags |= pfAttachment;
@@ -131,14 +145,27 @@ void BLOCKPART::findFileName() {
   findExtension();
 }
 
-// A text stays a text: a uuencoded line is easily put before it. The file becomes a part beside it.
-void BLOCKPART::addUuencodedFile() {
-  auto file = std::make_unique<BLOCKPART>(parent ? parent : this);
-  file->flags = pfAttachment;
-  file->body = body;
-  file->bodyLength = body.len;
-  file->parsePart();
-  message->addPart(std::move(file));
+// A text stays a text: uuencoded lines are easily put into it. The files become parts beside it.
+void BLOCKPART::addUuencodedFiles() {
+  constexpr std::string_view start = "\nbegin ";
+  uint32_t files = 0;
+  for (TBLOCK rest = body.withoutLineEnds(); !rest.empty();) {
+    const size_t next = rest.view().find(start);
+    const TBLOCK piece = rest.first(static_cast<uint32_t>(std::min<size_t>(next, rest.len)));
+    rest.advance(piece.len + 1);
+    TBLOCK name;
+    if (!_checkUUencoded(piece, name)) continue;
+    if (++files > kMostFiles) {
+      message->flags |= pfOddStructure;
+      return;
+    }
+    auto file = std::make_unique<BLOCKPART>(parent ? parent : this);
+    file->flags = pfAttachment;
+    file->body = piece;
+    file->bodyLength = piece.len;
+    file->parsePart();
+    message->addPart(std::move(file));
+  }
 }
 
 // The name and extension that the file has once it is saved: Windows drops what else may stand at their end.

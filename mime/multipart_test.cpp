@@ -124,6 +124,9 @@ TEST(FileName, IsDecodedAndUnquoted) {
        "", "\xE9.exe", "exe"},
       {"A: b", "begin 648 x\r\n", "", ""},
       {"A: b", "begin  64 x\r\n", "", ""},
+      {"Content-Type: x/y\r\nContent-Description: plan.exe", "", "plan.exe", "exe"},
+      {"Content-Type: x/y\r\nContent-Description: A plan. See below", "", "", ""},
+      {"Content-Type: x/y; name=a.b\r\nContent-Description: plan.exe", "", "a.b", "b"},
       {"A: b", "begin 6", "", ""},
   };
   for (const auto& c : cases) {
