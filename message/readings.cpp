@@ -12,7 +12,7 @@
 namespace {
 
 constexpr uint32_t kShortestWord = 3;
-// So many different new words, among so many, may say something.
+// So many different new words, among so many, may say something; in a short text fewer do.
 constexpr uint32_t kNews = 5, kAmong = 25;
 
 // What mail hosts write into their reports.
@@ -101,14 +101,16 @@ bool saysMore(const TQXMSG& message, const ShownTexts& reading) {
 
   uint32_t place = kAmong;             // of the word
   std::array<uint32_t, kNews> news{};  // the places of the last new ones, in a ring
-  uint32_t last = 0;
-  return !std::ranges::all_of(reading.documents, [&](const HtmlDocument& document) {
+  uint32_t last = 0, count = 0;
+  const bool isScattered = std::ranges::all_of(reading.documents, [&](const HtmlDocument& document) {
     return forWords(document.text, [&](uint32_t word, bool isOfHost) {
       ++place;
       if ((isOfHost && knownHosts.has(word)) || !known.add(word)) return true;
+      ++count;
       news[last] = place;
       last = (last + 1) % kNews;  // where the oldest of them stands now
       return !news[last] || place - news[last] >= kAmong;
     });
   });
+  return !isScattered || (count > 1 && 3 * count >= place - kAmong);  // few words, but most are new
 }

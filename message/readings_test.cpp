@@ -14,7 +14,8 @@ TEST(Readings, HonestAlternativesSayTheSame) {
        false},
       {"See <a href='http://www.shop.com/sale'>here</a>", "See here: http://cheap.pills.example/", true},
       {"Dear Ann", "Dear Ann, cheap pills online", true},
-      {"Dear Ann", "Dear Ann, cheap pills", false},  // too little to say anything
+      {"Dear Ann, see you tomorrow. Give my best wishes to the others",
+       "Dear Ann, see you tomorrow, the 5th of May. Give my best wishes to all the others", false},
   };
   for (const auto& c : cases) {
     TestMessage message("[$TLD]\ncom\nexample\n");
