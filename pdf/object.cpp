@@ -79,9 +79,9 @@ void readTypes(pdf_object_s& object) {
   }
 }
 
-// The stream that begins in the text, if there are at least two bytes in it. `length` may say so, too.
+// The stream that begins in the text, if there are at least two bytes in it. The dictionary may say so, too.
 std::optional<pdf_stream_s> readStream(const pdf_document_s& document, std::string_view text,
-                                       std::string_view length) {
+                                       std::string_view dictionary) {
   constexpr std::string_view begin = "stream";
   const std::string_view content = contentOf(text);  // the word may stand in a comment
   size_t at = content.starts_with(begin) ? text.size() - content.size() : find_text(text, begin);
@@ -105,7 +105,7 @@ std::optional<pdf_stream_s> readStream(const pdf_document_s& document, std::stri
     if (stream.raw.ends_with('\n')) stream.raw.remove_suffix(1);
     if (stream.raw.ends_with('\r')) stream.raw.remove_suffix(1);
   }
-  if (stream.raw.size() < 2 && numberOf(length) < 2) return {};
+  if (stream.raw.size() < 2 && numberOf(value_of(dictionary, "Length")) < 2) return {};
   stream.rawSize = static_cast<uint32_t>(stream.raw.size());
   return stream;
 }
@@ -235,7 +235,7 @@ pdf_object_s parse_object(pdf_document_s& document, std::string_view body, pdf_o
   if (!id.number) object.flags.set(PdfObjectFlag::malformedObj);
 
   const std::string_view rest = readDictionary(document, object);
-  object.stream = readStream(document, rest, value_of(object.dictionary, "Length"));
+  object.stream = readStream(document, rest, object.dictionary);
   if (!object.dictionary.empty()) {
     readTypes(object);
     tellOptions(object);

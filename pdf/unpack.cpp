@@ -34,8 +34,9 @@ struct Step {
 // How the object's stream is unpacked. Unknown filters are left out.
 std::vector<Step> stepsOf(pdf_document_s& document, const pdf_object_s& object) {
   const auto values = [&](std::string_view key, std::string_view abbreviation) {
-    const std::string_view value = value_of(object.dictionary, key);
-    return valuesOf(document, value.empty() ? value_of(object.dictionary, abbreviation) : value);
+    std::string_view value = value_of(object.dictionary, key);
+    if (value.empty()) value = value_of(object.dictionary, abbreviation);
+    return value.empty() ? std::vector<std::string_view>() : valuesOf(document, value);
   };
   const auto filters = values("Filter", "F"), parameters = values("DecodeParms", "DP");
   std::vector<Step> steps;

@@ -1,5 +1,6 @@
 #include "pdf/values.h"
 
+#include "pdf/find.h"
 #include "pdf/object.h"
 #include "pdf/text.h"
 #include "pdf/unpack.h"
@@ -150,6 +151,7 @@ std::string_view take_value(std::string_view& text) {
 
 std::string_view value_of(std::string_view dictionary, std::string_view key) {
   std::string_view found;
+  if (!holds(dictionary, key)) return found;
   payForReading(dictionary.size());
   while (!dictionary.empty()) {
     const std::string_view name = take_value(dictionary);
