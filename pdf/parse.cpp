@@ -23,11 +23,16 @@ void parse_document(pdf_document_s& document) {
       {config.parseXref, check_xrefs},
       {true, process_all_objects},
       {config.detectText, detect_text},
-      {true, tell_percentages},
   };
   // No step can take from those behind it what they need to look at the little that it found.
-  for (const auto& step : steps) {
-    if (step.isWanted && !Purse::payHalfFor([&] { step.run(document); })) document.isCostly = true;
+  try {
+    for (const auto& step : steps) {
+      if (step.isWanted && !Purse::payHalfFor([&] { step.run(document); })) document.isCostly = true;
+    }
+  } catch (const Purse::Empty&) {
+    document.isCostly = true;
   }
+  tell_percentages(document);
+  if (document.isCostly) Purse::tellShort();
   if (config.generateFingerprint) document_generate_fingerprint(document);
 }

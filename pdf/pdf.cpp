@@ -11,23 +11,7 @@ namespace {
 
 AnalyserUsers users;
 
-}  // namespace
-
-uint8_t pdf_parser_init(FILE* log, uint32_t level) {
-  return users.enter(pdf_patterns, log, level);
-}
-
-void pdf_parser_destroy() {
-  users.leave(pdf_config_destroy);
-}
-
-uint32_t parse_pdf(pdf_document_s** out, const uint8_t* data, uint32_t length) {
-  uint32_t result = PDF_OK;
-  Purse(Purse::kCommon + Purse::kForByte * length).spendOn([&] { result = parsePaidPdf(out, data, length); });
-  return result;
-}
-
-uint32_t parsePaidPdf(pdf_document_s** out, const uint8_t* data, uint32_t length) {
+uint32_t parsePaid(pdf_document_s** out, const uint8_t* data, uint32_t length) {
   if (!data || !length) return PDF_NO_INPUT;
   *out = nullptr;
   Purse::pay(length);
@@ -42,6 +26,23 @@ uint32_t parsePaidPdf(pdf_document_s** out, const uint8_t* data, uint32_t length
   } catch (const DecoderFailure&) {
     return PDF_DECODER_FAILURE;
   }
+}
+
+}  // namespace
+
+uint8_t pdf_parser_init(FILE* log, uint32_t level) {
+  return users.enter(pdf_patterns, log, level);
+}
+
+void pdf_parser_destroy() {
+  users.leave(pdf_config_destroy);
+}
+
+uint32_t parse_pdf(pdf_document_s** out, const uint8_t* data, uint32_t length) {
+  if (Purse::isOpen()) return parsePaid(out, data, length);
+  uint32_t result = PDF_OK;
+  Purse(Purse::kCommon + Purse::kForByte * length).spendOn([&] { result = parsePaid(out, data, length); });
+  return result;
 }
 
 void document_free(pdf_document_s* document) {

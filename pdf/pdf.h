@@ -25,9 +25,7 @@ extern "C" OSTREL_EXPORT uint8_t pdf_parser_init(FILE* log, uint32_t level);
 extern "C" OSTREL_EXPORT void pdf_parser_destroy();
 
 // Writes the document, which the caller releases with document_free; null after a failure, nothing without
-// input. A damaged document is none: its flags tell. One that takes too much work is read in part. Any number
-// of threads may call it at once.
+// input. A damaged document is none: its flags tell. One that takes more work than the open purse pays for, or
+// without one than its size lets expect, is read in part. Any number of threads may call it at once.
 extern "C" OSTREL_EXPORT uint32_t parse_pdf(pdf_document_s** out, const uint8_t* data, uint32_t length);
-// The same for documents that share a purse, which is open.
-uint32_t parsePaidPdf(pdf_document_s** out, const uint8_t* data, uint32_t length);
 extern "C" OSTREL_EXPORT void document_free(pdf_document_s* document);  // null is fine

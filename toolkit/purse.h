@@ -24,16 +24,16 @@ class Purse {
 
   uint64_t left() const { return left_; }
 
-  // Runs an analysis that pays from this purse. False when the purse ran empty.
+  // Runs an analysis that pays from this purse. False when the purse ran empty or was told to be short.
   template <class Analysis>
   bool spendOn(Analysis&& analysis) {
     const Opened opened(this);
     try {
       std::forward<Analysis>(analysis)();
-      return true;
     } catch (const Empty&) {
-      return false;
+      isShort_ = true;
     }
+    return !isShort_;
   }
 
   // Pays from the open purse. Without one, as in a host's own calls, work is free.
@@ -42,6 +42,11 @@ class Purse {
   }
   // What the open purse has left.
   static uint64_t room() { return open_ ? open_->left_ : UINT64_MAX; }
+  static bool isOpen() { return open_; }
+  // For an analysis that went on behind a part that cost too much: the open purse wasn't enough.
+  static void tellShort() {
+    if (open_) open_->isShort_ = true;
+  }
   // Runs the analysis of a document within another, or one of several analyses, on half of what is left, so
   // that a bomb leaves enough for what stands beside it. False when that half was used up.
   template <class Analysis>
@@ -76,6 +81,7 @@ class Purse {
 
   uint64_t left_ = kCommon;
   uint64_t own_ = 0;
+  bool isShort_ = false;
   Purse* common_ = nullptr;
   static constinit thread_local Purse* open_;
 };

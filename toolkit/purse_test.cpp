@@ -26,6 +26,15 @@ TEST(Purse, TakesOfTheCommonOneWhatIsAboveItsOwn) {
   EXPECT_EQ(common.left(), 0u);
 }
 
+TEST(Purse, IsShortWhenToldSo) {
+  Purse purse(10'000);
+  EXPECT_TRUE(purse.spendOn([] {
+    EXPECT_TRUE(Purse::isOpen());
+    EXPECT_FALSE(Purse::payHalfFor([] { Purse::tellShort(); }));
+  }));
+  EXPECT_FALSE(Purse::isOpen());
+}
+
 TEST(Purse, LeavesHalfBesideAnInnerDocument) {
   Purse purse(100 + 3 * Purse::kForAnalysis);
   EXPECT_TRUE(purse.spendOn([] {
