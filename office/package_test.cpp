@@ -21,7 +21,9 @@ Parsed parse(std::vector<ZipMember> members, bool sound = true) {
   }
   Analysis analysis;
   Parsed parsed;
-  parsed.result = parse_ooxml_document(testZip(members).bytes, analysis, parsed.document);
+  const std::string file = testZip(members).bytes;
+  Purse purse(Purse::kCommon + Purse::kForByte * file.size());
+  purse.spendOn([&] { parsed.result = parse_ooxml_document(file, analysis, parsed.document); });
   return parsed;
 }
 
@@ -92,20 +94,28 @@ std::string relationship(const std::string& target, const std::string& mode = " 
 
 // Offices find these parts whatever their names, places and neighbours are.
 TEST(Package, FindsWhatIsHidden) {
-  TestCompound macros;
-  const uint32_t vba = macros.storage(u"VBA");
-  macros.stream(u"dir", testVbaDir({{"M"}}), vba);
-  macros.stream(u"M", testVbaSource("source"), vba);
-  const std::string project = macros.build(), link = relationship("http://a/");
+  const auto withMacros = [](size_t padding) {
+    TestCompound macros;
+    if (padding) macros.stream(u"Data", std::string(padding, '\0'));
+    const uint32_t vba = macros.storage(u"VBA");
+    macros.stream(u"dir", testVbaDir({{"M"}}), vba);
+    macros.stream(u"M", testVbaSource("source"), vba);
+    return macros.build();
+  };
+  const std::string project = withMacros(0), link = relationship("http://a/");
   const std::string wide = "\xFF\xFE" + testWide("<?xml?>" + link);
-  std::vector<ZipMember> zeros, names;
+  std::vector<ZipMember> zeros, names, blanks;
   for (const char i : {'1', '2', '3', '4'})
     zeros.push_back({std::string("word/_rels/") + i + ".xml.rels", std::string(5 << 20, ' ')});
   for (int i = 0; i < 120; ++i) names.push_back({"word/" + std::to_string(i) + ".bin", "x"});
+  for (int i = 0; i < 10; ++i)
+    blanks.push_back(
+        {"word/" + std::to_string(i) + ".bin", project.substr(0, 8) + std::string(2 << 20, '\0')});
   const struct {
     std::vector<ZipMember> before;
     ZipMember part;
   } cases[] = {
+      {blanks, {"word/vbaProject.bin", withMacros(3 << 20)}},
       {{}, {"word/media/a.png", project}},
       {{}, {"word/printerSettings.xml", project}},
       {names, {"word/vbaProject.bin", project}},
@@ -121,9 +131,9 @@ TEST(Package, FindsWhatIsHidden) {
     members.insert(members.end(), c.before.begin(), c.before.end());
     members.push_back(c.part);
     const auto document = parse(members).document;
-    if (c.part.data == project) {
-      ASSERT_EQ(document->embeddedOles.size(), 1u) << c.part.name;
-      EXPECT_EQ(document->embeddedOles[0].compound->vbaProjects.at(0).modules.at(0).source, "source");
+    if (!c.part.name.ends_with("rels") && !c.part.name.ends_with("RELS")) {
+      ASSERT_FALSE(document->embeddedOles.empty()) << c.part.name;
+      EXPECT_EQ(document->embeddedOles.back().compound->vbaProjects.at(0).modules.at(0).source, "source");
     } else {
       ASSERT_EQ(document->uris.size(), 1u) << c.part.name;
       EXPECT_EQ(document->uris[0].target, "http://a/");

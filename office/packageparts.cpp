@@ -1,6 +1,7 @@
 #include "office/packageparts.h"
 
 #include <algorithm>
+#include <tuple>
 
 #include "core/ascii.h"
 #include "toolkit/filetype.h"
@@ -103,39 +104,46 @@ Use useOf(const ZipArchive& archive, const ZipEntry& entry, const PackagePart& p
   return type == FileType::compound || type == FileType::zip ? Use::documents : Use::others;
 }
 
-// Small parts come first: bombs may be beside them.
-struct Reading {
-  Use use;
-  uint64_t size;
-  size_t part;
-  auto operator<=>(const Reading&) const = default;
-};
-
 class PartReader {
  public:
   PartReader(const ZipArchive& archive, Analysis& analysis, FlagSet<PackageFlag>& flags,
              std::vector<PackagePart>& parts)
       : archive_(archive), analysis_(analysis), flags_(flags), parts_(parts) {}
 
-  // The way that offices take to macros and to what the document fetches. Nothing beside it can hide them.
+  // The way that offices take to macros and to what the document fetches, by the usual names where a link is
+  // missing. Nothing beside it can hide them.
   void readMain() {
-    const std::string main = follow("", "officeDocument");
-    const std::string macros = follow(main, "vbaProject");
+    std::string main = follow("", "officeDocument");
+    for (const char* usual : {"word/document.xml", "xl/workbook.xml", "ppt/presentation.xml"})
+      if (main.empty() && find(usual)) main = usual;
+    std::string macros = follow(main, "vbaProject");
+    if (macros.empty()) macros = main.substr(0, main.rfind('/') + 1) + "vbaProject.bin";
     follow(follow(main, "settings"), "attachedTemplate");
     read(find(macros));
   }
-  // Others leave as much as they take.
-  void readOther(PackagePart& part) {
-    analysis_.spendOn([&] { read(&part); });
+  // The small ones first, and each leaves something for the others: bombs may be among them.
+  void readOthers() {
+    std::vector<std::tuple<Use, uint64_t, PackagePart*>> readings;
+    for (PackagePart& part : parts_) {
+      const ZipEntry& entry = entryOf(part);
+      const Use use = useOf(archive_, entry, part);
+      if (part.chosen || use != Use::others) readings.emplace_back(use, entry.size, &part);
+    }
+    std::ranges::sort(readings);
+    for (const auto& reading : readings) analysis_.spendOn([&] { read(std::get<PackagePart*>(reading)); });
   }
 
  private:
+  const ZipEntry& entryOf(const PackagePart& part) const {
+    return archive_.entries()[static_cast<size_t>(&part - parts_.data())];
+  }
+
   void read(PackagePart* part) {
     if (!part || part->turn) return;
     part->turn = ++turns_;
-    const ZipEntry& entry = archive_.entries()[static_cast<size_t>(part - parts_.data())];
+    const ZipEntry& entry = entryOf(*part);
     // Macros stand at the start of what is padded.
-    const uint64_t most = Purse::room() / 4;
+    const uint64_t most = Purse::room() / 3;
     Budget unlimited(UINT64_MAX);
     const ZipResult result = archive_.extract(entry, unlimited, part->data, most);
     if (result != ZipResult::ok && part->chosen) flags_.set(flagOf(result));
@@ -184,28 +192,21 @@ bool PackagePart::isRelationships() const {
 
 void readParts(const ZipArchive& archive, Analysis& analysis, FlagSet<PackageFlag>& flags,
                std::vector<PackagePart>& parts) {
-  const office_config_s& config = *analysis.config;
-  const std::vector<ZipEntry>& entries = archive.entries();
-  for (const ZipEntry& entry : entries) parts.push_back({entry.name, {}});
-
-  std::vector<Reading> readings;
-  PartSelection selection(config, flags);
+  const uint32_t limit = analysis.config->ooxmlFilesCountLimit;
+  PartSelection selection(*analysis.config, flags);
   uint32_t files = 0;
-  for (size_t i = 0; i < parts.size(); ++i) {
-    if (config.ooxmlFilesCountLimit && files >= config.ooxmlFilesCountLimit)
+  for (const ZipEntry& entry : archive.entries()) {
+    PackagePart& part = parts.emplace_back();
+    part.name = entry.name;
+    if (limit && files >= limit)
       flags.set(PackageFlag::filesCountLimitReached);
-    else if (selection.wants(entries[i], parts[i]))
-      parts[i].chosen = true;
-    if (parts[i].chosen) {
-      selection.count(parts[i]);
-      if (entries[i].method != 0) ++files;
-    }
-    const Use use = useOf(archive, entries[i], parts[i]);
-    if (parts[i].chosen || use != Use::others) readings.push_back({use, entries[i].size, i});
+    else
+      part.chosen = selection.wants(entry, part);
+    if (!part.chosen) continue;
+    selection.count(part);
+    if (entry.method != 0) ++files;
   }
-  std::ranges::sort(readings);
-
   PartReader reader(archive, analysis, flags, parts);
   analysis.spendOn([&] { reader.readMain(); });
-  for (const Reading& reading : readings) reader.readOther(parts[reading.part]);
+  analysis.spendOn([&] { reader.readOthers(); });
 }

@@ -100,7 +100,7 @@ class PackageReader {
   OfficeResult read() {
     bool sound = true;
     const auto step = [this](auto read) { analysis_.spendOn([&] { read(); }); };
-    step([&] { readParts(archive_, analysis_, document_.flags, parts_); });
+    readParts(archive_, analysis_, document_.flags, parts_);
     step([&] { readMetadata("docProps/core.xml", readCoreProperties); });
     step([&] { readMetadata("docProps/app.xml", readExtendedProperties); });
     readCompounds();

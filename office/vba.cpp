@@ -87,15 +87,16 @@ using Places = std::set<std::pair<const compound_dir_entry_s*, size_t>>;
 
 class ProjectReader {
  public:
-  ProjectReader(vba_project_s& project, const compound_dir_entry_s& vba, Analysis& analysis, Places& places)
-      : project_(project), vba_(vba), analysis_(analysis), places_(places) {}
+  ProjectReader(vba_project_s& project, Analysis& analysis, Places& places)
+      : project_(project), analysis_(analysis), places_(places) {}
 
-  // `text` is that of the PROJECT stream. False when no module is known.
-  bool read(std::string_view text) {
+  // `text` is that of the PROJECT stream, `vba` the storage of the others. False when no module is known.
+  bool read(std::string_view text, const compound_dir_entry_s& vba) {
     analysis_.spendOn([&] { listModules(text); });
-    const compound_dir_entry_s* dir = vba_.findChild("dir", EntryType::stream);
+    const compound_dir_entry_s* dir = vba.findChild("dir", EntryType::stream);
     if (!dir || !dir->hasData()) return false;
-    listStreams();
+    for (compound_dir_entry_s* entry : vba.children)
+      if (entry->isStream()) addStream(*entry);
     for (const code_module_s& module : project_.modules) {
       if (compound_dir_entry_s* entry = findStream(module))
         entry->flags.set(EntryFlag::vbaStream);
@@ -159,13 +160,10 @@ class ProjectReader {
     }
   }
 
-  void listStreams() {
-    for (compound_dir_entry_s* entry : vba_.children) {
-      if (!entry->isStream()) continue;
-      const std::u16string_view name(entry->name.data(), entry->name.size());
-      for (const size_t length : {name.find(u'\0'), size_t{entry->toldLength}})
-        streams_.emplace(keyOf(name.substr(0, length)), entry);
-    }
+  void addStream(compound_dir_entry_s& entry) {
+    const std::u16string_view name(entry.name.data(), entry.name.size());
+    for (const size_t length : {name.find(u'\0'), size_t{entry.toldLength}})
+      streams_.emplace(keyOf(name.substr(0, length)), &entry);
   }
 
   // Offices open the stream that the module's record names, which needn't be the module's own name.
@@ -237,6 +235,7 @@ class ProjectReader {
     for (auto* name : {&record.name, &record.wideName, &record.streamName, &record.wideStreamName})
       *name = name->substr(0, kLongestName);
     std::u16string name = fromUtf16(record.wideName), streamName = fromUtf16(record.wideStreamName);
+    if (streamName.empty()) streamName = keyOf(record.streamName);
     code_module_s* module = modules.find(record.name, name);
     if (!module) module = modules.find(record.streamName, streamName);
     const bool isSecond = module && module->textOffset != code_module_s::kNoOffset &&
@@ -251,7 +250,6 @@ class ProjectReader {
   }
 
   vba_project_s& project_;
-  const compound_dir_entry_s& vba_;
   Analysis& analysis_;
   Places& places_;
   std::map<std::u16string, compound_dir_entry_s*> streams_;
@@ -272,7 +270,7 @@ size_t findSource(std::string_view stream, size_t from) {
   return stream.npos;
 }
 
-// There are readers who find the sources of damaged projects.
+// Those of damaged projects, which some readers find all the same.
 void readLostSources(compound_document_s& document, Analysis& analysis, Places& places) {
   vba_project_s* project = nullptr;
   for (const compound_dir_entry_s& entry : document.directory.entries) {
@@ -280,7 +278,8 @@ void readLostSources(compound_document_s& document, Analysis& analysis, Places& 
     for (size_t at = 0; (at = findSource(*entry.stream, at)) != std::string::npos; ++at) {
       if (places.contains({&entry, at})) continue;
       if (!project) project = &document.vbaProjects.emplace_back();
-      ProjectReader(*project, entry, analysis, places).readLost(entry, at);
+      document.flags.set(CompoundFlag::vbaCodeFound);
+      ProjectReader(*project, analysis, places).readLost(entry, at);
     }
   }
 }
@@ -295,7 +294,8 @@ void readVbaProjects(compound_document_s& document, Analysis& analysis) {
     if (!text && !vba.findChild("dir", EntryType::stream)) continue;
     vba_project_s& project = document.vbaProjects.emplace_back();
     project.fullPath = vba.parent->fullPath();
-    if (ProjectReader(project, vba, analysis, places).read(text && text->stream ? *text->stream : ""sv)) {
+    const std::string_view list = text && text->stream ? *text->stream : ""sv;
+    if (ProjectReader(project, analysis, places).read(list, vba)) {
       document.flags.set(CompoundFlag::vbaCodeFound);
     } else {
       document.vbaProjects.pop_back();
