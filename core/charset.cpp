@@ -289,7 +289,7 @@ bool isPlain(TBLOCK text) {
   constexpr uint32_t kShort = 64;
   const auto others = std::ranges::count_if(
       text, [](uint8_t c) { return c > '~' || (c < ' ' && c != '\t' && c != '\n' && c != '\r'); });
-  return !others || (text.len > kShort && others < text.len / 8);
+  return !others || (text.len > kShort && others < int64_t{text.len} / 8);
 }
 
 // Drops soft hyphens and control characters from a text that is in the internal form, or seems to be: there
