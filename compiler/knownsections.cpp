@@ -98,7 +98,7 @@ constexpr KnownSection kSections[] = {
     {"$BlackPhones", "<100>8005550100", "for phone numbers"},
     {"#WhiteHtmlMeta", "<-50>Generator=*editor*", "for META tags, when the score is above 99"},
     {"#WhiteHtmlMetaSilent", "<-50>Generator=*editor*", "likewise, not told in the cause"},
-    {"$Tld", "<10>com", "top-level domains: where a domain begins; the score counts for links"},
+    {"$Tld", "com", "top-level domains: where a domain begins; the score counts for links"},
     {"$Tld2", "com", "those that make a link of a word with a dot"},
     {"$EmailNames", "ann", "first names, for made-up senders and the field `AlphaAlias`"},
     {"$AdnEmailUsers", "info", "users that are written out in the shapes of addresses"},

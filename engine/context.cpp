@@ -108,7 +108,7 @@ void RO_CONTEXT::update(const char* directory, const char* configText, bool alon
 }
 
 int RO_CONTEXT::startLiveLists() {
-  if (!asksLiveLists || (liveLists && !liveLists->runsHere())) liveLists = newLiveLists(dictionary, *config);
+  if (!asksLiveLists || (liveLists && !liveLists->listCount())) liveLists = newLiveLists(dictionary, *config);
   asksLiveLists = true;
   if (!liveLists) return 0;
   return liveLists->listCount() ? static_cast<int>(liveLists->listCount()) : -1;

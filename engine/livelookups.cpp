@@ -106,7 +106,7 @@ uint32_t QXRT::GetContextCount() const {
 }
 
 void QXRT::Check_async(QXRT_context* context, TQXMSG* message) try {
-  if (!contexts_ || !context || !message) return;
+  if (!contexts_ || !context || !message || !runsHere()) return;
   const int state = context->state;
   if (state != QXRT_context::idle && state != QXRT_context::answered) return;
   context->start = steady_clock::now();

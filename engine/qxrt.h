@@ -62,7 +62,8 @@ class QXRT : public HTTPclientManager {
   OSTREL_EXPORT QXRT_context* Register(uint32_t hint);
   OSTREL_EXPORT void Unregister(QXRT_context* context);
   OSTREL_EXPORT uint32_t GetContextCount() const;
-  uint32_t listCount() const { return contexts_ ? static_cast<uint32_t>(lists_->size()) : 0; }
+  // Lists that can be asked here.
+  uint32_t listCount() const { return contexts_ && runsHere() ? static_cast<uint32_t>(lists_->size()) : 0; }
   // Posts what is to be known of a message.
   OSTREL_EXPORT void Check_async(QXRT_context* context, TQXMSG* message);
   // Waits for the answer, at most 100 ms since then, and applies it to the message.

@@ -1,75 +1,73 @@
 #include "lint/fieldcheck.h"
 
 #include <algorithm>
-#include <initializer_list>
+#include <array>
+#include <span>
 
 #include "dictionary/regexfields.h"
 
 namespace {
 
-using FieldList = std::initializer_list<int>;
-
-bool isIn(FieldList fields, int field) {
-  return std::ranges::find(fields, field) != fields.end();
+consteval auto fields(auto... names) {
+  return std::array{regexField(names)...};
 }
 
-constexpr FieldList kDomains = {
-    regexField("FromDom"),      regexField("FromHost"),    regexField("Domain"),
-    regexField("Host"),         regexField("HttpHost"),    regexField("EmailDomain"),
-    regexField("ImgDomain"),    regexField("ImgHost"),     regexField("UnsubDomain"),
-    regexField("AttachDomain"), regexField("ProtoDomain"), regexField("AttachEmailDomain")};
-// Texts in which a slash at both ends is hardly meant.
-constexpr FieldList kTexts = {regexField("Subject"),  regexField("From"),   regexField("Alias"),
-                              regexField("Addr"),     regexField("User"),   regexField("FromDom"),
-                              regexField("Replyto"),  regexField("To"),     regexField("Cc"),
-                              regexField("Content"),  regexField("Lines"),  regexField("FirstLine"),
-                              regexField("LastLine"), regexField("Domain"), regexField("Phone")};
+bool isIn(std::span<const int> some, int field) {
+  return std::ranges::find(some, field) != some.end();
+}
 
-constexpr FieldList kOfBody = {regexField("Domain"),        regexField("Phone"),
-                               regexField("Cid"),           regexField("Html"),
-                               regexField("Table"),         regexField("Class"),
-                               regexField("Name"),          regexField("Generator"),
-                               regexField("Content"),       regexField("FirstLine"),
-                               regexField("LastLine"),      regexField("Tags"),
-                               regexField("Host"),          regexField("HttpHost"),
-                               regexField("Filename"),      regexField("AdnCid"),
-                               regexField("AdnHtml"),       regexField("AdnTable"),
-                               regexField("AdnText"),       regexField("Unsub"),
-                               regexField("UrlParam"),      regexField("Comments"),
-                               regexField("Counts"),        regexField("HtmlTags"),
-                               regexField("ImgSize"),       regexField("BadTag"),
-                               regexField("AdnFilename"),   regexField("TagParam"),
-                               regexField("AdnTagParam"),   regexField("UrlPath"),
-                               regexField("ImgPath"),       regexField("Words"),
-                               regexField("AdnDates"),      regexField("AdnLines"),
-                               regexField("LineWords"),     regexField("CharCounts"),
-                               regexField("AdnCharCounts"), regexField("Lines"),
-                               regexField("ImgWeight"),     regexField("Tokens"),
-                               regexField("AttExt"),        regexField("Linktext"),
-                               regexField("Invisible"),     regexField("AdnParts"),
-                               regexField("Style"),         regexField("AdnAttach"),
-                               regexField("PartMimeType"),  regexField("LinkTags"),
-                               regexField("ImgFile"),       regexField("ImgLink"),
-                               regexField("Zip"),           regexField("ImgDomain"),
-                               regexField("UnsubText"),     regexField("Sender"),
-                               regexField("AdnSize"),       regexField("Title"),
-                               regexField("AdnUrl"),        regexField("AdnUrl2"),
-                               regexField("AttachUrl"),     regexField("Url"),
-                               regexField("UrlEx"),         regexField("Http"),
-                               regexField("Img"),           regexField("ImgEx"),
-                               regexField("QXPattern"),     regexField("Tld"),
-                               regexField("AnswerSep"),     regexField("EmailMarkup"),
-                               regexField("ImgAlt"),        regexField("SourceText"),
-                               regexField("SourceHtml"),    regexField("AttachHash"),
-                               regexField("UnsubDomain"),   regexField("ProtoDomain"),
-                               regexField("AttachEmail"),   regexField("QxgniUrl"),
-                               regexField("QxgniImg"),      regexField("AttachDomain"),
-                               regexField("EmailDomain"),   regexField("AttachEmailDomain"),
-                               regexField("WordGroup"),     regexField("UnsubTextUrl"),
-                               regexField("UnsubHtmlUrl"),  regexField("AttachText"),
-                               regexField("ImgHost"),       regexField("LoSeHa"),
-                               regexField("DomainPattern"), regexField("AlphaFilename"),
-                               regexField("UnsubEmail"),    regexField("MSOFMacro")};
+// Texts in which a slash at both ends is hardly meant.
+constexpr auto kTexts = fields("Subject", "From", "Alias", "Addr", "User", "FromDom", "Replyto", "To", "Cc",
+                               "Content", "Lines", "FirstLine", "LastLine", "Domain", "Phone");
+
+constexpr auto kDomains =
+    fields("FromDom", "FromHost", "Domain", "Host", "HttpHost", "EmailDomain", "ImgDomain", "ImgHost",
+           "UnsubDomain", "AttachDomain", "ProtoDomain", "AttachEmailDomain");
+constexpr auto kPhones = fields("Phone");
+constexpr auto kAddresses = fields("Ip", "SmtpIp");
+constexpr auto kExtensions = fields("AttExt");
+
+// Characters that no value has.
+constexpr struct {
+  std::span<const int> fields;
+  std::string_view characters;
+  const char* fault;
+} kStrangers[] = {
+    {kDomains, "@/", "domains stand alone, without \"@\" and \"/\""},
+    {kPhones, " +-./", "phone numbers are digits alone: 8005550100"},
+    {kAddresses, "/", "networks are written by their first numbers: ^192\\.0\\.2\\."},
+    {kExtensions, ".", "extensions stand without their dot: write ^exe$"},
+};
+
+constexpr auto kOfBody = fields(
+    "Domain", "Phone", "Cid", "Html", "Table", "Class", "Name", "Generator", "Content", "FirstLine",
+    "LastLine", "Multipart", "Tags", "Host", "HttpHost", "Filename", "AdnCid", "AdnHtml", "AdnTable",
+    "AdnText", "Unsub", "UrlParam", "Comments", "Counts", "HtmlTags", "ImgSize", "BadTag", "AdnFilename",
+    "TagParam", "AdnTagParam", "UrlPath", "ImgPath", "Words", "AdnDates", "AdnLines", "LineWords",
+    "CharCounts", "AdnCharCounts", "Lines", "ImgWeight", "Tokens", "AttExt", "Linktext", "Invisible",
+    "AdnParts", "Style", "AdnAttach", "PartMimeType", "LinkTags", "ImgFile", "ImgLink", "Zip", "ImgDomain",
+    "UnsubText", "Sender", "AdnSize", "Title", "AdnUrl", "AdnUrl2", "AttachUrl", "Url", "UrlEx", "Http",
+    "Img", "ImgEx", "QXPattern", "Tld", "AnswerSep", "EmailMarkup", "ImgAlt", "SourceText", "SourceHtml",
+    "AttachHash", "UnsubDomain", "ProtoDomain", "AttachEmail", "QxgniUrl", "QxgniImg", "AttachDomain",
+    "EmailDomain", "AttachEmailDomain", "WordGroup", "UnsubHeaderUrl", "UnsubTextUrl", "UnsubHtmlUrl",
+    "AttachText", "ImgHost", "LoSeHa", "DomainPattern", "AlphaFilename", "UnsubEmail", "MSOFMacro");
+
+// The characters that a pattern needs as they are, but for those in brackets.
+std::string literalsOf(std::string_view pattern) {
+  std::string literals;
+  bool inBrackets = false;
+  for (size_t i = 0; i < pattern.size(); ++i) {
+    const bool escaped = pattern[i] == '\\' && i + 1 < pattern.size();
+    const char c = pattern[i += escaped];
+    const auto isOneOf = [](std::string_view signs, char sign) { return signs.find(sign) != signs.npos; };
+    if (!escaped && isOneOf("[]", c))
+      inBrackets = c == '[';
+    else if (!inBrackets && (escaped || !isOneOf("^$.*+?|(){}", c)) &&
+             (i + 1 == pattern.size() || !isOneOf("?*", pattern[i + 1])))
+      literals += c;
+  }
+  return literals;
+}
 
 }  // namespace
 
@@ -77,9 +75,11 @@ std::string faultOfValue(int field, TBLOCK pattern) {
   const std::string_view text = pattern.view();
   if (text.size() > 2 && text.front() == '/' && text.back() == '/' && isIn(kTexts, field))
     return "the slashes belong to the pattern";
-  if (field == regexField("AttExt") && (text.starts_with('.') || text.find("\\.") != text.npos))
-    return "extensions stand without their dot: write ^exe$";
-  if (isIn(kDomains, field) && text.find('@') != text.npos) return "domains stand without an \"@\"";
+  std::string literals = literalsOf(text);
+  if (text.size() > 1 && text[0] == '.' && BitChars[pattern[1]] & bitAlpha) literals += '.';  // as in ".exe"
+  for (const auto& strangers : kStrangers)
+    if (isIn(strangers.fields, field) && literals.find_first_of(strangers.characters) != literals.npos)
+      return strangers.fault;
   return {};
 }
 
@@ -89,10 +89,17 @@ bool isOfBody(int field) {
 
 std::string faultOfKey(std::string_view section, TBLOCK key) {
   const std::string_view text = key.view();
+  const auto isFor = [=](std::initializer_list<std::string_view> names) {
+    return std::ranges::find(names, section) != names.end();
+  };
+  const bool alone =
+      text.find_first_of(" <>/:") == text.npos && !text.starts_with('.') && !text.ends_with('.');
+  const size_t at = text.find('@');
   if (section == "$BlackPhones" && !key.all(bitDigit)) return "phone numbers are digits alone: 8005550100";
-  if (section == "$BlackHost" && text.find_first_of("/@:") != text.npos)
-    return "hosts stand alone: www.spam.example";
-  const bool isDomain = section == "$BlackEmailDomain" || section == "$WhiteEmailDomain";
-  if (isDomain && text.find('@') != text.npos) return "domains stand without an \"@\"";
+  if (isFor({"$BlackHost", "$BlackEmailDomain", "$WhiteEmailDomain"}) && (!alone || at != text.npos))
+    return "hosts stand alone: www.b.example";
+  if (isFor({"$BlackEmailAddr", "$WhiteEmailAddr", "$BlackReplyTo", "$WhiteReplyTo"}) &&
+      (!alone || !at || at == text.npos))
+    return "addresses stand alone: jo@b.example";
   return {};
 }

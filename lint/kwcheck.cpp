@@ -75,6 +75,9 @@ class Checker {
     if (known && known->line[0] == '<' && known->line[1] == '-' &&
         line.score >= (section.kind == kwRules ? 100 : 1))
       warn(line, "speaks against the message: write <-" + std::to_string(line.score) + ">");
+    if (known && known->line[0] == '<' && !line.score && section.kind != kwSectionList &&
+        !text.view().starts_with('@'))
+      warn(line, "without a score it changes nothing: write " + scoreOf(*known));
     if (known && section.kind == kwStrings) warn(line, faultOfKey(known->header, text));
     if (section.kind == kwSectionList) return checkListed(section, line, text);
     if (section.kind == kwKeywords) return checkWords(section, line);
@@ -97,6 +100,12 @@ class Checker {
     if (!opened || opened->kind != kwRules) warn(line, "opens no section of rules");
   }
 
+  // As the example has it: "<100>".
+  static std::string scoreOf(const KnownSection& section) {
+    const std::string_view line = section.line;
+    return std::string(line.substr(0, line.find('>') + 1));
+  }
+
   void checkWords(const TQKSECTION& section, const TQKLINE& line) {
     const auto isThis = [&](const SectionName& name) { return name.digest() == nameOf(file_, section); };
     if (fitsEveryText(file_, line))
@@ -109,7 +118,9 @@ class Checker {
   void checkStars(const TQKSECTION& section, const TQKLINE& line, TBLOCK text) {
     const TQKSECTION* const target = all_.sectionByName(sectionName(section));
     if (text.find('*') < 0) return;
-    if ((target ? target : &section)->flags & kwHashed)
+    if (knownSection(nameOf(file_, section)) && section.flags & kwHashed)
+      warn(line, "whole lines are compared here: what a star would fit needs a rule");
+    else if ((target ? target : &section)->flags & kwHashed)
       warn(line, "a star stands for any text in sections with # alone, not with $");
     else if (!fitsItself(text))
       warn(line, "a star stands for any text at the start, at the end or once inside");
@@ -158,12 +169,25 @@ class Checker {
     const KnownSection* const known = knownSection(nameOf(file_, list));
     if (!source_.hasSectionOrGroup(name) && !isInBase(name))
       warn(line, "no section " + std::string(name.view()));
-    else if (known && *known->header == '&' && !all_.sectionByName(name) &&
-             !hasSectionFor(all_, name, kFirstGroupEnds))
+    else if (const std::string group = groupOf(name); known && isForGroups(*known) && !group.empty())
+      warn(line, "groups are named without the ends of their sections: " + group);
+    else if (known && isForGroups(*known) && !hasSectionFor(all_, name, kFirstGroupEnds))
       warn(line, "never fires: a group begins with [" + std::string(name.view()) + "-Group] or [^" +
                      std::string(name.view()) + "-GroupRegex]");
     if (known && *known->line == '<' && !line.score)
       warn(line, "without a score it takes a message's score away");
+  }
+
+  static bool isForGroups(const KnownSection& list) {
+    return std::string_view(list.header).ends_with("Groups");
+  }
+
+  // Of the name of one of its sections; else empty.
+  static std::string groupOf(TBLOCK name) {
+    const std::string folded = KwSource::folded(name);
+    for (const std::string_view end : kGroupEnds)
+      if (folded.ends_with(end)) return std::string(name.first(name.len - end.size()).view());
+    return {};
   }
 
   bool isInBase(TBLOCK name) const {
@@ -299,7 +323,9 @@ void checkKeywords(const KwSource& source, const BLOCK& image, const HSTUFF* bas
   // Without a base its sections are missing.
   for (const TKwObj::Problem& problem : merger.problems())
     if (!problem.image && problem.line != problem.none && (base || !problem.isOrphan))
-      reports.push_back({source.placeOfLine(problem.line), problem.text, false});
+      reports.push_back({source.placeOfLine(problem.line),
+                         problem.text + (problem.isOrphan ? "; new ones begin without \"patch\"" : ""),
+                         false});
   merger.WriteToStream(merged);
   if (const auto all = HSTUFF::load(std::move(merged))) Checker(source, own, *all, base, reports).run();
 }

@@ -30,58 +30,72 @@ TEST(KwCheck, ReportsWhatWouldNeverMatch) {
     const char *text, *reports;
   } cases[] = {
       {"[^=SpamRegex]\n<5>A: (Subject=a)&(From$=S)\n[!S]\n(a|b)\n[:HdrCharset]\nx:a+\n", ""},
-      {"[^=SpamRegex]\n\nA: Subject\n", "t:3: Missing variable : -> Subject\n"},
-      {"[^=SpamRegex]\nSubject=a\n", kNameless},
-      {"[^=SpamRegex]\nA: From$=S\n", "?t:2: Unknown or empty section : -> S\n"},
-      {"[^=SpamRegex]\nA: 0=Honest$=Answer\n",
+      {"[^=SpamRegex]\n\n<5>A: Subject\n", "t:3: Missing variable : -> Subject\n"},
+      {"[^=SpamRegex]\n<5>Subject=a\n", kNameless},
+      {"[^=SpamRegex]\n<5>A: From$=S\n", "?t:2: Unknown or empty section : -> S\n"},
+      {"[^=SpamRegex]\n<5>A: 0=Honest$=Answer\n",
        "?t:2: Unknown variable, unknown or empty section: -> Honest\n"},
       {"[:HdrCharset]\nx_y:a\n", kNameless},
       // Header lines are patterns behind their field's name.
-      {"[!SpamHeaderField]\n<50>*=^hi$\nSubject=(hi\n", "t:3: Parenthesis missing ) : hi\n"},
-      {"[:AdnIdRegex]\nA: ^d\n[^=SpamRegex]\nB: (Subject= ^a)|(Subject= a)\n",
+      {"[!SpamHeaderField]\n<50>*=^hi$\n<5>Subject=(hi\n", "t:3: Parenthesis missing ) : hi\n"},
+      {"[:AdnIdRegex]\n<5>A: ^d\n[^=SpamRegex]\n<5>B: (Subject= ^a)|(Subject= a)\n",
        "?t:2: the blank in front belongs to the pattern\n"
        "?t:4: the blank in front belongs to the pattern\n"},
-      {"[^=SpamRegex]\nA: Subject$=Own\n[Own]\na\n",
+      {"[^=SpamRegex]\n<5>A: Subject$=Own\n[Own]\na\n",
        "?t:2: never holds: a section of words or rules is compared with no text\n"},
-      {"[$BlackHost]\n*.b.example\n[#LinkText]\n*a*b*\n*a b*\na*b\n[#SpamHeaderField]\nTo=*a*\n",
-       "?t:2: a star stands for any text in sections with # alone, not with $\n"
+      {"[$BlackHost]\n<5>*.b.example\n[#LinkText]\n<5>*a*b*\n<5>*a "
+       "b*\n<5>a*b\n[#SpamHeaderField]\n<5>To=*a*\n",
+       "?t:2: whole lines are compared here: what a star would fit needs a rule\n"
        "?t:4: a star stands for any text at the start, at the end or once inside\n"},
-      {"[:AdnLines]\nq: wrote\n[^=SpamRegex]\nA: (Subject = a) + (Subject =a) + (Subject= a)\n",
+      {"[:AdnLines]\nq: wrote\n[^=SpamRegex]\n<5>A: (Subject = a) + (Subject =a) + (Subject= a)\n",
        "?t:2: the blank in front belongs to the pattern\n?t:4: the blank in front belongs to the pattern\n"},
       // Names of rules.
-      {"[^=SpamRegex]\n<10>@Lottery: Subject=a\n<10>@Lotery: Subject=a\n[^Lottery]\nA: Subject=b\n",
+      {"[^=SpamRegex]\n<10>@Lottery: Subject=a\n<10>@Lotery: Subject=a\n[^Lottery]\n<5>A: Subject=b\n",
        "?t:3: opens no section of rules\n"},
-      {"[^=SpamRegex]\nA: 0=Own$=Answer\nB: 0=Own$=Anwser\nC: Own$=More\nD: Own$=*\n"
+      {"[^=SpamRegex]\n<5>A: 0=Own$=Answer\n<5>B: 0=Own$=Anwser\n<5>C: Own$=More\n<5>D: Own$=*\n"
        "[^Own]\nAnswer: Subject=b\n[patch ^Own]\n+More: Subject=c\n",
        "?t:3: no rule Anwser in the section\n"},
       // Sections that nothing asks for.
-      {"[^=SpamRegx]\nA: Subject=a\n", "?t:1: neither the engine nor a line asks for this section\n"},
-      {"[SpamHdr]\na\n[^No-Dates]\nA: Subject=a\n[^No-Dtaes]\nA: Subject=a\n[patch ^Honest]\n+A: Subject=a\n",
+      {"[^=SpamRegx]\n<5>A: Subject=a\n", "?t:1: neither the engine nor a line asks for this section\n"},
+      {"[SpamHdr]\na\n[^No-Dates]\n<5>A: Subject=a\n[^No-Dtaes]\n<5>A: Subject=a\n[patch ^Honest]\n+A: "
+       "Subject=a\n",
        "?t:1: the engine asks for [$SpamHdr]\n?t:5: neither the engine nor a line asks for this section\n"},
-      {"[&ScamGroups]\n<50>+Loans\n<50>None\nBank\n[Loans-Group]\na\n[^No-Loans-Group]\nA: Subject=a\n"
-       "[^No-Loans-Regex]\nA: Subject=a\n[Bank-Words]\na\n[Loans-Word]\na\n",
+      {"[&ScamGroups]\n<50>+Loans\n<50>None\nBank\n[Loans-Group]\na\n[^No-Loans-Group]\n<5>A: Subject=a\n"
+       "[^No-Loans-Regex]\n<5>A: Subject=a\n[Bank-Words]\na\n[Loans-Word]\na\n",
        "?t:3: no section None\n?t:4: never fires: a group begins with [Bank-Group] or [^Bank-GroupRegex]\n"
        "?t:4: without a score it takes a message's score away\n"
        "?t:7: neither the engine nor a line asks for this section\n"
        "?t:13: neither the engine nor a line asks for this section\n"},
-      {"[&Blackwords]\n<9>Meds\n[Meds]\na\n[^No-Meds]\nA: Subject=a\n", ""},
+      {"[&Blackwords]\n<9>Meds\n[Meds]\na\n[^No-Meds]\n<5>A: Subject=a\n", ""},
       // What other filters would understand.
-      {"[^=SpamRegex]\nA: AttExt=.exe\nB: (FromDom=@b.example$)|(Subject=/a/)|(Url=/a/)\n"
-       "[$BlackPhones]\n800-555-0100\n[$BlackHost]\nhttp://b.example\n[#BlackEmailAddr]\na@b.example\n",
-       "?t:2: extensions stand without their dot: write ^exe$\n?t:3: domains stand without an \"@\"\n"
-       "?t:3: the slashes belong to the pattern\n"
-       "?t:5: phone numbers are digits alone: 8005550100\n?t:7: hosts stand alone: www.spam.example\n"
-       "?t:8: the engine asks for [$BlackEmailAddr]\n"},
+      {"[^=SpamRegex]\n<5>A: AttExt=.exe\n<5>B: (FromDom=@b.example$)|(Subject=/a/)|(Url=/a/)\n"
+       "<5>C: (AttExt=.)|(FromDom=^[^@]+$)|(Phone=^(\\+?1)?8)\n<5>D: (Phone=800-555)|(SmtpIp=^192.0.2.0/24)\n"
+       "[$BlackPhones]\n<5>800-555-0100\n[$BlackHost]\n<5>http://"
+       "b.example\n[#BlackEmailAddr]\n<5>a@b.example\n",
+       "?t:2: extensions stand without their dot: write ^exe$\n"
+       "?t:3: domains stand alone, without \"@\" and \"/\"\n?t:3: the slashes belong to the pattern\n"
+       "?t:5: phone numbers are digits alone: 8005550100\n"
+       "?t:5: networks are written by their first numbers: ^192\\.0\\.2\\.\n"
+       "?t:7: phone numbers are digits alone: 8005550100\n?t:9: hosts stand alone: www.b.example\n"
+       "?t:10: the engine asks for [$BlackEmailAddr]\n"},
+      {"[$BlackEmailAddr]\na@b.example\n<9>@b.example\n<9>a@b.example "
+       "REJECT\n[$BlackEmailDomain]\n<9>.b.example\n",
+       "?t:2: without a score it changes nothing: write <100>\n?t:3: addresses stand alone: jo@b.example\n"
+       "?t:4: addresses stand alone: jo@b.example\n?t:6: hosts stand alone: www.b.example\n"},
+      {"[&ScamGroups]\n<9>Loans-Group\n[Loans-Group]\na\n[^=SpamRegex]\nA: Subject=a\n<0>@B: "
+       "Subject=a\n[^B]\n<5>A: Subject=a\n",
+       "?t:2: groups are named without the ends of their sections: Loans\n?t:6: without a score it changes "
+       "nothing: write <50>\n"},
       {"[WhiteWords]\nminutes\n<-9>bug\n[^=WhiteRegex]\n<100>A: Subject=a\n",
        "?t:2: speaks against the message: write <-100>\n?t:5: speaks against the message: write <-100>\n"},
-      {"[^=HeaderRegex]\nA: (Subject=a)+(HttpHost=b)\n",
+      {"[^=HeaderRegex]\n<5>A: (Subject=a)+(HttpHost=b)\n",
        "?t:2: HttpHost isn't known yet when the header is read: put the rule into [^=SpamRegex]\n"},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.text);
     EXPECT_EQ(check(c.text), c.reports);
   }
-  EXPECT_EQ(check("$include none.kw\n[^=SpamRegex]\nA: From$=S\nB: From\n", false),
+  EXPECT_EQ(check("$include none.kw\n[^=SpamRegex]\n<5>A: From$=S\n<5>B: From\n", false),
             "?t:3: Unknown or empty section : -> S\nt:4: Missing variable : -> From\n");
 }
 
@@ -121,6 +135,7 @@ TEST(KwCheck, ReportsPatternsThatMeanSomethingElse) {
   } cases[] = {
       {"\\d\\s\\W\\.\\x41[\\b]\\[x]", nullptr},
       {"x?a=1&id=7&b|c+d", nullptr},
+      {"order #\\d+ # ?[0-9]", nullptr},
       {"a|b*c", nullptr},
       {"\\bfree", "\\b is a backspace"},
       {"\\x{41}", "two hexadecimal digits"},
@@ -135,7 +150,8 @@ TEST(KwCheck, ReportsPatternsThatMeanSomethingElse) {
       {"a + @X-Mailer=b", "criteria that are joined"},
   };
   for (const auto& c : cases) {
-    const std::string reports = check((std::string("[^=SpamRegex]\nA: Subject=") + c.pattern + '\n').c_str());
+    const std::string reports =
+        check((std::string("[^=SpamRegex]\n<5>A: Subject=") + c.pattern + '\n').c_str());
     if (c.fault)
       EXPECT_TRUE(reports.starts_with(std::string("?t:2: ") + c.fault)) << reports;
     else
@@ -171,9 +187,9 @@ TEST(KwCheck, ReportsLiveListsThatCannotWork) {
 
 TEST(KwCheck, RefusesPatternsThatFitEveryText) {
   const char fault[] = "t:2: fits every text: an alternative needs nothing\n";
-  EXPECT_EQ(check("[^=SpamRegex]\nA: Subject=viagra|(cialis)?\n"), fault);
-  EXPECT_EQ(check("[!SubstRegex]\n(a|b*)\n"), fault);
-  EXPECT_EQ(check("[^=SpamRegex]\nA: Subject=^(re|fwd)?: a|^$\n"), "");
+  EXPECT_EQ(check("[^=SpamRegex]\n<5>A: Subject=viagra|(cialis)?\n"), fault);
+  EXPECT_EQ(check("[!SubstRegex]\n<5>(a|b*)\n"), fault);
+  EXPECT_EQ(check("[^=SpamRegex]\n<5>A: Subject=^(re|fwd)?: a|^$\n"), "");
 }
 
 // Of patches and additions to a dictionary.
@@ -188,7 +204,7 @@ TEST(KwCheck, KnowsTheSectionsOfTheBase) {
       check("[patch ^Honest]\n-Answer: Subject=b\n++More: Honest$=Anwser\n[patch $None]\n++x\n[$Own]\ny\n",
             true, base.get()),
       "?t:2: patch of the section of \"Answer: Subject=a\": no line <0>Answer: Subject=b\n"
-      "?t:5: patch of the section of \"x\": no such section\n"
+      "?t:5: patch of the section of \"x\": no such section; new ones begin without \"patch\"\n"
       "?t:3: no rule Anwser in the section\n"
       "?t:6: the built-in dictionary has this section: write [patch NAME], or -a when this one stands "
       "alone\n");

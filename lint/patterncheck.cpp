@@ -24,6 +24,13 @@ std::string faultOfEscape(char letter) {
   return fault;
 }
 
+// As in " # a remark", not in " #123".
+bool isRemark(std::string_view text) {
+  if (!text.starts_with(" #")) return false;
+  const size_t begin = text.find_first_not_of(' ', 2);
+  return begin != text.npos && BitChars[static_cast<uint8_t>(text[begin])] & bitAlpha;
+}
+
 // The text up to the next byte that no name of a field or header has.
 std::string_view nameIn(std::string_view text) {
   const auto end = std::ranges::find_if_not(text, [](char c) {
@@ -52,7 +59,7 @@ std::string faultOfPattern(TBLOCK pattern) {
       if (end != text.npos)
         return std::string(text.substr(i, end + 2 - i)) +
                " is a list of these characters: write \\d, \\w, \\s or the letters, such as a-z";
-    } else if (!inClass && c == ' ' && text[i + 1] == '#' && i) {
+    } else if (!inClass && i && isRemark(text.substr(i))) {
       return "what stands behind # belongs to the pattern: remarks begin with \";\"";
     } else if (c == '[') {
       inClass = true;
@@ -63,7 +70,8 @@ std::string faultOfPattern(TBLOCK pattern) {
   if (text.starts_with('~')) return "the \"~\" belongs to the pattern: rules compare with = alone";
   if (text.size() > 3 && text.front() == '/' && text.ends_with("/i"))
     return "the slashes belong to the pattern: begin it with (?i)";
-  if (text.size() > 2 && text.front() == '"' && text.back() == '"') return "the quotes belong to the pattern";
+  if (text.size() > 2 && (text.front() == '"' || text.front() == '\'') && text.back() == text.front())
+    return "the quotes belong to the pattern";
   return {};
 }
 

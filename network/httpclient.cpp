@@ -191,8 +191,7 @@ void HTTPclient::askTunnel(Session& session) {
 void HTTPclient::shakeHands(Session& session) {
   if (!tls_) tls_ = std::make_unique<TlsClient>(authorities_);
   if (!session.tls) session.tls = tls_->connect(session.descriptor, session.host);
-  if (!session.tls) return void(fail(session, "TLS can't be used"));
-  switch (session.tls->handshake()) {
+  switch (session.tls ? session.tls->handshake() : TlsConnection::Handshake::failed) {
     case TlsConnection::Handshake::done:
       session.state = HttpState::sending;
       [[fallthrough]];
@@ -203,7 +202,8 @@ void HTTPclient::shakeHands(Session& session) {
       reactor.SetMode(*session.slot, poll_read);
       return;
     case TlsConnection::Handshake::failed:
-      fail(session, session.tls->failure());
+      fail(session, session.tls ? session.tls->failure() : "TLS can't be used");
+      tls_.reset();  // the authorities may not have been there to be read, as without a free descriptor
   }
 }
 

@@ -276,16 +276,21 @@ TEST_F(HttpsClientTest, OnlyPeersThatProveTheirNameAreHeard) {
   }
 }
 
-TEST_F(HttpsClientTest, AuthoritiesMayLieInADirectory) {
+// Without a free descriptor nothing can be read either.
+TEST_F(HttpsClientTest, AuthoritiesMayComeLaterAndLieInADirectory) {
+  HTTPclient https(recorder, 1, authorities);
+  const auto ask = [&] {
+    exchange(https, "https://" + server.authority("localhost"), [&](TestConnection& peer) {
+      if (!peer.startTls(localhost)) return;
+      peer.readHead();
+      peer.write("HTTP/1.1 200 OK\r\n\r\n");
+    });
+    return recorder.events;
+  };
+  EXPECT_EQ(ask(), "failure free ");
   std::filesystem::create_directory(authorities);
   localhost.save(authorities + '/' + localhost.hashedName());
-  HTTPclient https(recorder, 1, authorities);
-  exchange(https, "https://" + server.authority("localhost"), [&](TestConnection& peer) {
-    peer.startTls(localhost);
-    peer.readHead();
-    peer.write("HTTP/1.1 200 OK\r\n\r\n");
-  });
-  EXPECT_EQ(recorder.events, "200 end free ");
+  EXPECT_EQ(ask(), "200 end free ");
 }
 
 TEST_F(HttpsClientTest, ConnectionsThatAreCutAreNoEnd) {

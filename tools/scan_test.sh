@@ -3,6 +3,7 @@
 #   scan_test.sh BUILD_DIRECTORY [EMULATOR]
 set -uo pipefail
 build=$1 emulator=("${@:2}") failed=0
+readme=$(realpath "$(dirname "${BASH_SOURCE[0]}")/../README.md")
 directory=$(mktemp -d)
 trap 'rm -rf "$directory"' EXIT
 cd "$directory" || exit
@@ -18,6 +19,10 @@ expect() {
     "${*:3}" "$result" "$output" "$code" "$pattern"
   failed=1
 }
+
+# The first message of the README.
+eval "$(sed -n '/^    cat >mail.eml/,/^    END/s/^    //p' "$readme")"
+expect 0 "$(sed -n 's/^    \(mail.eml: spam .*\)/\1/p' "$readme" | sed 's/[*]/\\*/')" mail.eml
 
 mkdir host
 printf '[^=SpamRegexBeforeWhite]\n<300>hello: (Subject=hello)\n[^InternalParamsFields]\nS: Subject=.\n' >whole.kw
