@@ -103,8 +103,9 @@ struct HtmlFindings : HtmlLook {
   uint32_t tinyAlphaCount = 0, emptyLinkCount = 0, smallWordCount = 0;
   bool imageBeforeText = false, linkedImageBeforeText = false;
   int32_t leadImageWidth = 0, leadImageHeight = 0;
-  bool isCovered = false;  // perhaps: some element may lie over any text, or take it elsewhere
-  int32_t styleValue = 0;  // words of text hidden in STYLE elements, less those of its rules
+  bool isOverfull = false;  // it has more open elements or style rules than are looked at
+  bool isCovered = false;   // perhaps: some element may lie over any text, or take it elsewhere
+  int32_t styleValue = 0;   // words of text hidden in STYLE elements, less those of its rules
 
   TBLOCK title;
   std::array<TBLOCK, hmCount> metaValues;

@@ -211,17 +211,17 @@ TEST_F(HtmlText, GivesUnsureTextItsWholeWords) {
 TEST_F(HtmlText, IsUnsureBehindItsLimits) {
   const std::string word = "Vi<b hidden><i>xq</i></b>agra";
   EXPECT_EQ(unsure(repeated("<span>", 12'000) + word), "Viagra");
-  EXPECT_TRUE(context.elements.wasFull());
+  EXPECT_TRUE(context.isOverfull);
   EXPECT_EQ(unsure("<div hidden>" + repeated("<span>", 12'000) + "</div>ab"), "ab");
   std::string rules = ".h{display:none}";
   for (int i = 0; i < 21'000; ++i) rules += ".c" + std::to_string(i) + "{color:red}";
   EXPECT_EQ(unsure("<style>" + rules + "</style>ab<b class=h>xq</b>"), "ab");
-  EXPECT_TRUE(context.styles.wasCut());
+  EXPECT_TRUE(context.isOverfull);
   const std::string costly =
       "<style>" + repeated("p .z,", 7500) + "p .z{color:red}body .h{display:none}</style>";
   EXPECT_EQ(unsure(costly + repeated("<b class=z></b>", 150'000) + "Vi<b class=h>xq</b>agra"), "Vixqagra");
   EXPECT_EQ(context.text.view(), "Viagra");
-  EXPECT_TRUE(context.styles.wasCut());
+  EXPECT_TRUE(context.isOverfull);
 }
 
 TEST_F(HtmlText, HasTheLookOfItsPage) {

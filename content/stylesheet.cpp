@@ -318,14 +318,16 @@ uint32_t TSTYLEITEM::specificity() const {
 }
 
 bool TSTYLEITEM::Part::fits(const TagNames& element, bool isExact, LookBudget& budget) const {
-  if (!budget.spend(1 + (names.tag.len + names.id.len) / 16)) return false;
-  if (!names.tag.empty() && !syntax::equal(names.tag, element.tag)) return false;
-  if (!names.id.empty() && !isSameName(names.id, element.id, isExact)) return false;
-  TBLOCK classes = names.classes;
-  for (TBLOCK name; !(name = textBefore(classes, '.')).empty(); classes.advance(name.len + 1))
-    if (element.classes.empty() || !budget.spend(element.classes.len / 16) ||
+  if (!budget.spend((names.tag.len + names.id.len) / 16)) return false;
+  if (names.tag.len && !syntax::equal(names.tag, element.tag)) return false;
+  if (names.id.len && !isSameName(names.id, element.id, isExact)) return false;
+  for (TBLOCK classes = names.classes; !classes.empty();) {
+    const TBLOCK name = cutBefore(classes, oneOf<".">);
+    classes.advance(1);
+    if (name.len > element.classes.len || !budget.spend(element.classes.len / 16) ||
         !hasName(element.classes, name, isExact))
       return false;
+  }
   return std::ranges::all_of(attributes,
                              [&](TBLOCK condition) { return hasAttribute(element, condition, budget); });
 }
@@ -372,13 +374,16 @@ void TSTYLEITEMVECT::add(const TSTYLEITEM& selector, const Style& declared, bool
 
 bool TSTYLEITEMVECT::fits(const TSTYLEITEM& selector, const TagNames& element,
                           const std::vector<Element>& outer) {
-  if (!selector.parts.back().fits(element, isExact_, budget_)) return false;
+  const auto fitsPart = [&](const TSTYLEITEM::Part& part, const TagNames& names) {
+    return budget_.spend(1) && part.mayFit(names) && part.fits(names, isExact_, budget_);
+  };
+  if (!fitsPart(selector.parts.back(), element)) return false;
   size_t place = outer.size();
   for (size_t i = selector.parts.size() - 1; i-- > 0;) {
     const TSTYLEITEM::Part& part = selector.parts[i];
     for (bool fits = false; !fits;) {
       if (!place || budget_.isSpent()) return false;
-      fits = part.fits(outer[--place].names, isExact_, budget_);
+      fits = fitsPart(part, outer[--place].names);
       if (!fits && part.isParent) return false;
     }
   }

@@ -30,6 +30,10 @@ struct TSTYLEITEM {
     TagNames names;                  // empty ones fit any
     std::vector<TBLOCK> attributes;  // "title", or "title=x"
     bool isParent = false;           // of the element of the next part, not only somewhere around it
+    bool mayFit(const TagNames& element) const {  // by the lengths, which tells most apart
+      return (!names.tag.len || names.tag.len == element.tag.len) &&
+             (!names.id.len || names.id.len == element.id.len) && (!names.classes.len || element.classes.len);
+    }
     bool fits(const TagNames& element, bool isExact, LookBudget& budget) const;
   };
 

@@ -270,6 +270,7 @@ bool THTMLCONTEXT::openElement(const THITEM& tag) {
   element.textStart = text.len;
   element.owed = flags & hcfSeparators;
   const Element& opened = elements.open(element);
+  isOverfull |= elements.wasFull() || styles.wasCut();
   isCovered |= element.change.doubts & ldMoves && !opened.look.isGone;
   if (opened.isApart) {
     setFlag(hcfPendingSpace, true);

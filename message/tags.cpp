@@ -139,6 +139,7 @@ void setTags(const TQXMSG& message, STR& tags) {
   tag('U', syntax::isSame(idHost, user));
   tag('u', syntax::isSame(idHost, message.mailboxes.fromMailbox.host));
   tag('G', message.htmlContext.flags & hcfBodyBackground);
+  tag('L', message.htmlContext.isOverfull);
   tag('S', message.body.answerPos > 0);
   tag('T', message.body.content.empty());
   tag('f', !message.body.content.empty() && namesSender(message.body.content, message.mailboxes.fromMailbox));
