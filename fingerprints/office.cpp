@@ -105,7 +105,6 @@ class OfficeDescription {
       if (document.compound) describe(*document.compound);
       if (document.ooxml) describe(*document.ooxml);
     });
-    tellCosts();
   }
   // Likewise of a document that is saved as text.
   void describeText(std::string_view text) {
@@ -115,8 +114,9 @@ class OfficeDescription {
       for (const std::string& file : found.files) describeInner(file);
     });
     describeUris(found.uris);
-    tellCosts();
   }
+  // Whether there may be more in it than could be afforded. No honest document costs so much.
+  bool isCostly() const { return isCostly_; }
 
  private:
   // When the purse is empty, what was found until then stands.
@@ -127,10 +127,6 @@ class OfficeDescription {
     } catch (const Purse::Empty&) {
       isCostly_ = true;
     }
-  }
-  // No honest document costs so much.
-  void tellCosts() {
-    if (isCostly_) out_ += ":COSTLY";
   }
 
   void describe(compound_document_s& document) {
@@ -311,6 +307,9 @@ void newAdnFromBlockMSOF(TBLOCK data, bool isNamedSo, const HSTUFF& dico, const 
     description.describeText(data.view());
   else
     description.describe(document, result == kOfficeAnalysed);
+
+  if (description.isCostly())
+    found.insert(status, ":COSTLY");  // first, as rules see only the start of long ones
 
   const bool isDocument =
       document.compound || (document.ooxml && !document.ooxml->archive->entries().empty());

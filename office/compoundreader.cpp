@@ -1,6 +1,7 @@
 #include "office/compoundreader.h"
 
 #include <algorithm>
+#include <set>
 
 #include "office/contents.h"
 #include "office/sectors.h"
@@ -8,7 +9,7 @@
 
 namespace {
 
-constexpr uint32_t kMaxStreamSize = 4'000'000;  // of sound documents, usually
+constexpr uint32_t kMaxStreamSize = 4'000'000;  // longer ones are odd, but read
 
 uint32_t ceilDiv(uint64_t a, uint32_t b) {
   return static_cast<uint32_t>((a + b - 1) / b);
@@ -100,9 +101,11 @@ bool CompoundReader::loadDirectory() {
       static_cast<uint32_t>(chain_.size() * (document_.sectorSize / compound_dir_entry_s::kSize));
   if (header_.majorVersion == 4 && chain_.size() != header_.directorySectors)
     directory.flags.set(DirectoryFlag::incorrectSectorChainLength);
+  std::set<uint32_t> read;  // a chain may go round
   for (const uint32_t id : chain_) {
     if (sectors_.at(id).empty()) break;
-    if (!sectors_.take(id, 0)) return false;  // it goes round
+    sound &= sectors_.take(id, 0);
+    if (!read.insert(id).second) break;
     directory.append(sectors_.at(id));
   }
   return sound;
@@ -136,6 +139,7 @@ bool CompoundReader::readMiniStream() {
   document_.flags.set(CompoundFlag::invalidMiniFat);
   return false;
 }
+
 void CompoundReader::readStream(compound_dir_entry_s& entry, Sectors& miniSectors) {
   const auto flag = [this](CompoundFlag f) { document_.flags.set(f); };
   if (entry.streamSize > kMaxStreamSize) flag(CompoundFlag::streamSizeTooBig);
