@@ -157,6 +157,8 @@ std::string faultOfSubject(TBLOCK entry) {
   if (TBLOCK::IsBlockPrefixedByStr(entry, "subject: "))
     return "only what stands behind \"Subject: \" is compared";
   if (entry.view().starts_with("=?")) return "Subjects are compared decoded";
+  if (entry.len > 2 && entry.front() == '/' && (entry.back() == '/' || entry.view().ends_with("/i")))
+    return "the slashes belong to the text: write *minutes* for what may stand anywhere";
   return {};
 }
 

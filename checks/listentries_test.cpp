@@ -69,6 +69,7 @@ TEST(ListEntries, ThatNeverFitAreTold) {
        ""},
       {ListKind::subject, "Subject: Minutes*", "behind"},
       {ListKind::subject, "=?utf-8?q?a?=", "decoded"},
+      {ListKind::subject, "/minutes/i", "slashes"},
       {ListKind::header, "X-Mailer: Own Tool*", ""},
       {ListKind::header, "X-Own*", ""},
       {ListKind::header, "X-Own: yes", ""},

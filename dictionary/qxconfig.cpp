@@ -48,9 +48,13 @@ constexpr struct {
 
 constexpr size_t kMostProblems = 200;  // that are told: a file may be anything
 
-// Whether a line is one of a script. Other tools have files called profile, too, such as the shell.
+// Whether a line has a variable or a command of a script. Other tools have files called profile, too, such as
+// the shell.
 bool isOfScript(TBLOCK line) {
-  return line.view().find_first_of("$;`(){}|<>") != std::string_view::npos;
+  const int64_t sign = line.find('$');
+  const TBLOCK behind = line.from(sign < 0 ? line.len : static_cast<uint32_t>(sign) + 1);
+  return !behind.empty() &&
+         (BitChars[behind.front()] & bitAlpha || behind.front() == '(' || behind.front() == '{');
 }
 
 // Reads one file, or the caller's text. Each begins anew, whatever list the one before ended in.

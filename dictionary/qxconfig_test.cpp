@@ -88,8 +88,8 @@ TEST_F(QxConfigTest, TellsWhatIsNotUsed) {
   } cases[] = {
       {"profile", "CheckCE, CheckTR\n\n# note\nv=1\n", "CheckCE, CheckTR,v=1", {}},
       {"profile",
-       "acme.example\nCaf\xE9 du Nord\nops@b.example/eu\n",
-       "acme.example,Caf\xE9 du Nord,ops@b.example/eu",
+       "acme.example\nCaf\xE9 (Nord) $5\nops@b.example/eu\n",
+       "acme.example,Caf\xE9 (Nord) $5,ops@b.example/eu",
        {}},
       // The shell's: a host may be started in /etc.
       {"profile",

@@ -81,7 +81,9 @@ class Checker {
     if (known && section.kind == kwStrings) warn(line, faultOfKey(known->header, text));
     if (section.kind == kwSectionList) return checkListed(section, line, text);
     if (section.kind == kwKeywords) return checkWords(section, line);
-    if (nameOf(file_, section) == SectionName("LiveList").digest()) return warn(line, faultOfLiveList(text));
+    if (nameOf(file_, section) == SectionName("LiveList").digest())
+      return warn(line, line.score ? "the score is written spamscore=" + std::to_string(line.score)
+                                   : faultOfLiveList(text));
     if (section.kind == kwStrings) return checkStars(section, line, text);
     const CompiledLine compiled = own_->compileFor(all_, section, line);
     if (const std::string fault = faultOf(section, compiled); !fault.empty()) {

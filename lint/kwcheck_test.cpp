@@ -173,6 +173,11 @@ TEST(KwCheck, ReportsLiveListsThatCannotWork) {
       {"url=\"https://a.example/l?\" variable=Addr spamstate=1 icase=yes", "icase is a number"},
       {"url=\"https://a.example/l?\" variable=\"Addr,Adr\" spamstate=1", "no field Adr"},
       {"url=\"https://a.example/l?\" variable=\"after(Addr)\" spamstate=1", "no function after"},
+      {"url=\"https://a.example/l?\" variable=\"Subject[9]\" spamstate=1", "Subject[0:9]"},
+      {"url=\"https://a.example/l?\" variable=\"host(Url\" spamstate=1", "parentheses"},
+      {"url=\"https://a.example/l?\" variable=\"@X-Mailer\" spamstate=1", "no field @X-Mailer"},
+      {"url=\"/lists/l?\" variable=Addr spamstate=1", "begins with https"},
+      {"<300>url=\"https://a.example/l?\" variable=Addr spamstate=1", "spamscore=300"},
       {"url=\"https://a.example/l\" variable=Addr spamstate=1", "since=1m"},
       {"url=\"https://a.example/l?\" variable=Addr spamscore=300", "are clean"},
   };

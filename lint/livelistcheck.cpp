@@ -14,8 +14,16 @@ constexpr const char* kAttributes[] = {"url",       "variable",      "spamstate"
                                        "profil",    "profilexclude", "updatefrequency", "incremental"};
 
 // Those that are numbers.
-constexpr const char* kNumbers[] = {"spamstate", "spamscore",   "match",          "icase",
-                                    "comments",  "incremental", "updatefrequency"};
+constexpr struct {
+  const char* name;
+  const char* example;
+} kNumbers[] = {{"spamstate", "1 for spam"},
+                {"spamscore", "300"},
+                {"match", "1 for yes"},
+                {"icase", "1 for yes"},
+                {"incremental", "1 for yes"},
+                {"comments", "1"},
+                {"updatefrequency", "30 for seconds"}};
 
 // Of a variable such as "domain(Url[0:9])".
 std::string faultOfVariable(TBLOCK text) {
@@ -24,8 +32,12 @@ std::string faultOfVariable(TBLOCK text) {
     const TBLOCK function = TBLOCK::BlockBeforeChar(name, '(');
     if (!TQEXPR::_FuncNo(function)) return "no function " + std::string(function.view());
   }
+  if ((text.find('(') >= 0) != text.view().ends_with(')'))
+    return "a function has its field in parentheses: host(Url)";
+  if (name.find('[') >= 0 && name.find(':') < 0) return "a part of a value is written as in Subject[0:9]";
   name = name.first(static_cast<uint32_t>(std::min(name.view().find_first_of("[)"), name.view().size())));
-  return HSTUFF::getRegexField(name) ? "" : "no field " + std::string(name.view());
+  const bool isField = name.find('@') < 0 && HSTUFF::getRegexField(name);  // those of headers need a rule
+  return isField ? "" : "no field " + std::string(name.view());
 }
 
 }  // namespace
@@ -44,8 +56,9 @@ std::string faultOfLiveList(TBLOCK line) {
     }
     TBLOCK digits = attribute.value.trimmed();
     if (digits.view().starts_with('-')) digits.advance(1);
-    if (std::ranges::any_of(kNumbers, is) && (digits.empty() || !digits.all(bitDigit)))
-      return std::string(attribute.name.view()) + " is a number, such as 1 for yes";
+    const auto number = std::ranges::find_if(kNumbers, is, [](const auto& known) { return known.name; });
+    if (number != std::end(kNumbers) && (digits.empty() || !digits.all(bitDigit)))
+      return std::string(number->name) + " is a number, such as " + number->example;
     if (is("url")) url = attribute.value.trimmed();
     if (is("variable")) variables = attribute.value.trimmed();
     hasState |= is("spamstate");
@@ -55,6 +68,9 @@ std::string faultOfLiveList(TBLOCK line) {
   items.fillFromBigBlock(variables, ',', true);
   for (const TBLOCK item : items)
     if (std::string fault = faultOfVariable(item); !fault.empty()) return fault;
+  const std::string_view address = url.view(), scheme = address.substr(0, address.find("://"));
+  if (address.starts_with('/') || (scheme != address && scheme != "http" && scheme != "https"))
+    return "the address begins with https:// or http://, in small letters";
   if (url.find('?') < 0) return "the address needs a \"?\" at its end: since=1m is put behind it";
   return hasState ? "" : "without spamstate=1 messages on the list are clean";
 }

@@ -36,12 +36,21 @@ std::shared_ptr<const HSTUFF> builtIn() {
   return nullptr;
 }
 
+// Whether a file is none that this program writes: "-o rules/*.kw" without an image's name takes the first
+// source for it.
+bool isText(const char* path) {
+  std::error_code missing;
+  if (!std::filesystem::is_regular_file(path, missing)) return false;
+  const BLOCK bytes(path);
+  return bytes.length() && bytes.block().find('\0') < 0;
+}
+
 // A host may be reading the old image: it stays whole until the new one takes its place.
 bool replaceFile(const char* path, const BLOCK& bytes) {
   const std::unique_ptr<char, decltype(&std::free)> target(realpath(path, nullptr), &std::free);
   struct stat old;
-  const bool exists = target && stat(target.get(), &old) == 0;
-  if (exists && !S_ISREG(old.st_mode)) return bytes.saveTo(path);
+  const bool exists = stat(path, &old) == 0;
+  if (exists && (!target || !S_ISREG(old.st_mode))) return bytes.saveTo(path);  // such as /dev/stdout
   const mode_t mask = umask(0);
   umask(mask);
 
@@ -86,13 +95,10 @@ int main(int argc, char** argv) {
     return 2;
   }
 
-  // "-o rules/*.kw" without the image's name takes the first source for it.
-  std::error_code missing;
-  for (int i = optind; i < argc; ++i)
-    if (std::filesystem::equivalent(output, argv[i], missing)) {
-      std::cerr << output << ": is a source, too; name the image behind -o\n";
-      return 2;
-    }
+  if (isText(output)) {
+    std::cerr << output << ": holds text, such as a source, no image: name the image behind -o\n";
+    return 2;
+  }
 
   KwSource source;
   for (int i = optind; i < argc; ++i) source.addFile(argv[i]);

@@ -28,6 +28,10 @@ mkdir host
 printf '[^=SpamRegexBeforeWhite]\n<300>hello: (Subject=hello)\n[^InternalParamsFields]\nS: Subject=.\n' >whole.kw
 printf '[patch ^=SpamRegexBeforeWhite]\n-<300>hello: (Subject=hello)\n++<400>friend: (Subject=friend)\n' >patch.kw
 for name in whole patch; do "${emulator[@]}" "$build/ostrel-keywords" -o host/$name.dat $name.kw || failed=1; done
+"${emulator[@]}" "$build/ostrel-keywords" -o patch.kw whole.kw 2>/dev/null && failed=1
+grep -q friend patch.kw || failed=1 # no image has taken the place of the source
+ln -s /proc/self/fd/1 out
+"${emulator[@]}" "$build/ostrel-keywords" -o out whole.kw 2>/dev/null | cmp - host/whole.dat || failed=1
 printf 'Subject: hello friend\n\nBuy!\n' >mail
 : >empty
 
