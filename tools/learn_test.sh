@@ -14,8 +14,8 @@ cat >loans.kw <<'END'
 <-60>Any: Version=.
 <90>Start: Version=.
 [Loans-Words]
-<20>cheap
-<20>minutes
+<10>cheap
+<10>minutes
 END
 "${emulator[@]}" "$build/ostrel-keywords" -a -o loans.dat loans.kw
 box() { for ((i = 0; i < $1; ++i)); do printf 'From a Mon\nFrom: a@a.example\nSubject: %s\n\n%s\n\n' "$i" "$2"; done; }
@@ -29,6 +29,6 @@ learn() {
   sed -n 's/^<\(.*\)>\(cheap\|minutes\)$/\1/p' new.kw
 }
 read -rd '' cheap minutes < <(learn 40 -f) || true
-((cheap > 30 && minutes < 5))
+((cheap > 15 && minutes < 3))
 read -rd '' cheap minutes < <(learn 2) || true
-((cheap > 20 && cheap < 30 && minutes > 10 && minutes < 20))
+((cheap > 10 && cheap < 15 && minutes > 5 && minutes < 10))

@@ -41,9 +41,9 @@ constexpr double kFires = 99.5;  // points
 constexpr double kScale = 20;    // points that make spam e times as likely
 // Messages that must speak for a step of kScale points: away from what a line has without any evidence, and
 // from points that were learned from the mail of many.
-constexpr double kDraw = 1, kTrust = 10;
+constexpr double kDraw = 4, kTrust = 10;
 // Other honest mail than this differs from it: so many points more are needed than it would take.
-constexpr double kMargin = 43;
+constexpr double kMargin = 30;
 constexpr uint32_t kLeastMails = 5;  // that an everyday word must stand in, of two folders at least
 constexpr size_t kParts = 5;         // of each folder, of which each in turn is taken for unseen mail
 
@@ -51,8 +51,8 @@ constexpr size_t kParts = 5;         // of each folder, of which each in turn is
 struct Limits {
   double start, most;
 };
-constexpr Limits kRule = {14, 50}, kHonestRule = {24, 40}, kClaim = {10, 25}, kWord = {5, 30},
-                 kPhrase = {12, 50}, kEveryday = {0, 25};
+constexpr Limits kRule = {14, 50}, kHonestRule = {24, 40}, kClaim = {10, 25}, kWord = {3, 20},
+                 kPhrase = {8, 40}, kEveryday = {0, 25};
 
 constexpr std::string_view kBound = "; at most ";  // behind a line that may not get what others do
 
@@ -114,10 +114,10 @@ class Group {
         if (const size_t end = text.find("-GroupRegex]"); rules && end != text.npos)
           name = text.substr(2, end - 2);
       } else if (listsClaims) {
-        claims.insert(text);
+        if (!text.empty()) claims.insert(text);
       } else if (const size_t end = text.find('>'); scored && text.starts_with('<') && end != text.npos) {
         const bool honest = text[1] == '-';
-        const bool phrase = text.find_first_of(" +>,", end) != text.npos;
+        const bool phrase = text.find_first_of(" +>,", end + 1) != text.npos;
         auto [start, most] = claims.contains(section) ? kClaim
                              : rules                  ? (honest ? kHonestRule : kRule)
                              : phrase                 ? kPhrase
@@ -315,19 +315,26 @@ std::string plain(TBLOCK word) {
   return text;
 }
 
-// The words of a list, a line each. Those that begin with a capital are names, in most languages.
-void addWords(std::string path, std::unordered_set<std::string>& words) {
+// The words of a list, a line each. Those that it has with a capital alone are names, in most languages.
+void addWords(std::string path, std::unordered_set<std::string>& words,
+              std::unordered_set<std::string>& names) {
   const bool capitals = path.ends_with(":capitals");
   if (capitals) path.resize(path.rfind(':'));
   std::ifstream file(path);
   if (!file) fail(path + " can't be read");
   TCharset charset;
+  std::unordered_set<std::string> plainWords, capitalized;
   for (std::string line; std::getline(file, line);) {
-    if (line.empty() || (!capitals && isupper(static_cast<unsigned char>(line.front())))) continue;
+    if (line.empty()) continue;
+    const bool name = !capitals && isupper(static_cast<unsigned char>(line.front()));
     WBLOCK text = writable(line);
     charset.decode(text, text);
-    if (std::string word = plain(text); word.size() > 2) words.insert(std::move(word));
+    if (std::string word = plain(text); word.size() > 2)
+      (name ? capitalized : plainWords).insert(std::move(word));
   }
+  std::erase_if(capitalized, [&](const std::string& word) { return plainWords.contains(word); });
+  names.merge(capitalized);
+  words.merge(plainWords);
 }
 
 // Those of the words that enough messages of several folders hold.
@@ -634,7 +641,7 @@ int usage(bool asked = false) {
          "  -a  choose the group's everyday words anew, from this list; with \":capitals\" behind it those\n"
          "      with a capital are no names\n"
          "  -b  but none of this list\n"
-         "  -m  so many of them at most (1500)\n"
+         "  -m  so many of them at most (800)\n"
          "  -w  tell what each line finds\n"
          "  -x  judge by points that were learned without a message's neighbours, and without its folder, "
          "too\n"
@@ -648,7 +655,7 @@ int usage(bool asked = false) {
 int main(int argc, char** argv) {
   const char *image = "build/ostrel-keywords.dat", *output = nullptr, *names = nullptr;
   bool weighed = false, crossed = false, fresh = false;
-  size_t mostWords = 1500;
+  size_t mostWords = 800;
   std::unordered_set<std::string> words, everywhere;
   const option longNames[] = {{"help", no_argument, nullptr, 'h'}, {}};
   for (int letter; (letter = getopt_long(argc, argv, "fhk:o:a:b:m:n:wx", longNames, nullptr)) != -1;)
@@ -663,10 +670,10 @@ int main(int argc, char** argv) {
         output = optarg;
         break;
       case 'a':
-        addWords(optarg, words);
+        addWords(optarg, words, everywhere);
         break;
       case 'b':
-        addWords(optarg, everywhere);
+        addWords(optarg, everywhere, everywhere);
         break;
       case 'm':
         mostWords = strtoul(optarg, nullptr, 10);
