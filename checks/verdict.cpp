@@ -61,7 +61,6 @@ void prepare(TQXMSG& inner, const TQXMSG& message, bool isOnlyHeader, int32_t le
   inner.scan.user = message.scan.user;
   inner.scan.fullCheck = message.scan.fullCheck;
   inner.scan.purse = message.scan.purse ? message.scan.purse : &message.attachments.purse;
-  inner.scan.attachments = message.scan.attachments ? message.scan.attachments : &message.attachments.budget;
   inner.host.profiles = message.host.profiles;
 }
 

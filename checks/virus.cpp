@@ -9,6 +9,7 @@
 #include "core/runs.h"
 #include "core/uniqueindex.h"
 #include "fingerprints/eicar.h"
+#include "toolkit/purse.h"
 #include "toolkit/zip.h"
 
 namespace {
@@ -36,13 +37,17 @@ bool isTestFile(TBLOCK content) {
 }
 
 bool holdsTestFile(TBLOCK archive) {
-  const ZipArchive zip(archive.view());
-  Budget budget(1 << 16);  // a few hundred members of its length
-  std::string content;
-  return std::ranges::any_of(zip.entries(), [&](const ZipEntry& entry) {
-    return entry.size == eicarText().size() && zip.extract(entry, budget, content) == ZipResult::ok &&
-           isTestFile(toBlock(content));
+  constexpr uint64_t kForSearch = 8 << 20;  // enough for thousands of members
+  bool found = false;
+  Purse(kForSearch).spendOn([&] {
+    const ZipArchive zip(archive.view());
+    std::string content;
+    found = std::ranges::any_of(zip.entries(), [&](const ZipEntry& entry) {
+      return entry.size == eicarText().size() && zip.extract(entry, content) == ZipResult::ok &&
+             isTestFile(toBlock(content));
+    });
   });
+  return found;
 }
 
 // Whether the text shows a file that is a program or may hold one.

@@ -1,7 +1,6 @@
 #include "checks/virusscan.h"
 
 #include "core/compare.h"
-#include "toolkit/budget.h"
 
 namespace {
 
@@ -43,7 +42,8 @@ class SignatureScan {
   }
 
   uint32_t scanInner(TBLOCK text, uint32_t depth) {
-    if (depth == kDeepest || !innerTexts_.take(text.len)) return 0;
+    if (depth == kDeepest || text.len > innerTexts_) return 0;
+    innerTexts_ -= text.len;
     BLOCKMSG inner;
     inner.parse(text);
     return scan(inner, depth + 1);
@@ -51,7 +51,7 @@ class SignatureScan {
 
   const HSTUFF& dico_;
   const HSTUFF::Lines lines_;
-  Budget innerTexts_;  // a sound message has each byte once at each depth
+  uint64_t innerTexts_;  // bytes that may still be read: a sound message has each byte once at each depth
 };
 
 }  // namespace

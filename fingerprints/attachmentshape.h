@@ -6,7 +6,6 @@
 #include "dictionary/hstuff.h"
 #include "mime/blockpart.h"
 #include "regex/regexpool.h"
-#include "toolkit/budget.h"
 
 // What readers need besides the attachment.
 struct ShapeContext {
@@ -14,7 +13,6 @@ struct ShapeContext {
   const REGEXPOOL* pool;
   bool isCut;      // the message, in this attachment: then an Office document is left out
   bool readsUris;  // of PDF documents; else their analyser does
-  AttachmentBudget& budget;
 };
 
 // Whether offices open files with this extension.

@@ -27,9 +27,7 @@ Shape shapeOf(const std::string& type, const std::string& file, bool cut = false
                 std::string(encoded.block().view()));
   STR shape = "old";
   Shape result;
-  AttachmentBudget budget;
-  getAdnFromAttach(mail.part(0), {*dictionary, nullptr, cut, readsUris, budget}, shape, result.uris,
-                   result.macros);
+  getAdnFromAttach(mail.part(0), {*dictionary, nullptr, cut, readsUris}, shape, result.uris, result.macros);
   result.shape = shape;
   return result;
 }

@@ -22,6 +22,13 @@ TBLOCK extensionOf(TBLOCK name) {
   return name.from(static_cast<uint32_t>(name.view().rfind('.') + 1));
 }
 
+// Whether a member has more packed bytes for each of its own. Such ones come first: they add more to the
+// purse than they cost, while bombs may use it up.
+bool isDenser(const ZipEntry* a, const ZipEntry* b) {
+  const auto limited = [](uint64_t size) { return std::min<uint64_t>(size, UINT32_MAX); };
+  return limited(a->compressedSize) * limited(b->size) > limited(b->compressedSize) * limited(a->size);
+}
+
 }  // namespace
 
 void InnerDocuments::describeArchive(std::string_view data, int depth) {
@@ -29,19 +36,16 @@ void InnerDocuments::describeArchive(std::string_view data, int depth) {
   archive.recover();
   std::vector<const ZipEntry*> members;
   for (const ZipEntry& entry : archive.entries()) members.push_back(&entry);
-  // The smallest first, as bombs may be beside them.
-  std::ranges::stable_sort(members, {}, &ZipEntry::size);
+  std::ranges::stable_sort(members, isDenser);
+  std::string file;
   for (const ZipEntry* member : members) {
-    constexpr uint64_t kCost = 4 << 10;  // of looking into one, however small
     const TBLOCK extension = extensionOf(toBlock(member->name));
     const bool isArchive = syntax::isAnyOf(extension, {"zip"});
-    const bool isDocument = isOfficeExtension(extension) ||
-                            (readsPdf && syntax::isAnyOf(extension, {"pdf"})) ||
-                            fileType(archive.startOf(*member)) == FileType::compound;
-    if (!isArchive && !isDocument) continue;
-    if (!budget.decoded.take(kCost)) return;
-    std::string file;
-    archive.extract(*member, budget.decoded, file, budget.decoded.roomFor(member->size));
+    file.clear();
+    addShape(shapes, [&](STR&) {
+      if (isArchive || isOfficeExtension(extension) || isDocument(archive.startOf(*member)))
+        archive.extract(*member, file);
+    });
     if (!isArchive)
       describe(file, depth);
     else if (depth < kDeepest)
@@ -50,21 +54,18 @@ void InnerDocuments::describeArchive(std::string_view data, int depth) {
 }
 
 void InnerDocuments::describe(std::string_view file, int depth) {
+  if (file.empty()) return;
   const TBLOCK document = toBlock(file);
-  const FileType type = fileType(file);
-  STR shape;
-  if (readsPdf && isPdf(file)) {
-    STRVECT others;
-    for (const std::string& inner : newAdnFromBlockPDF(document, dico, budget, uris, others, others, others))
-      if (depth < kDeepest) describe(inner, depth + 1);
-  } else if (type == FileType::executable) {
-    AdnFromBlockMSOF(document, dico, "Virus-MSOF", true, shape, macros);
-  } else {
-    if (file.starts_with("{\\rt")) {
-      AdnFromBlockRTF(document, shape);
-      if (!shape.empty()) shapes.append(std::exchange(shape, {}));
+  if (file.starts_with("{\\rt")) addShape(shapes, [&](STR& shape) { AdnFromBlockRTF(document, shape); });
+  addShape(shapes, [&](STR& shape) {
+    if (readsPdf && isPdf(file)) {
+      STRVECT others;
+      for (const std::string& inner : newAdnFromBlockPDF(document, dico, uris, others, others, others))
+        if (depth < kDeepest) describe(inner, depth + 1);
+    } else if (fileType(file) == FileType::executable) {
+      AdnFromBlockMSOF(document, dico, "Virus-MSOF", true, shape, macros);
+    } else {
+      newAdnFromBlockMSOF(document, false, dico, "Virus-MSOF", shape, uris, macros);
     }
-    newAdnFromBlockMSOF(document, false, dico, "Virus-MSOF", shape, uris, macros);
-  }
-  if (!shape.empty()) shapes.append(std::move(shape));
+  });
 }

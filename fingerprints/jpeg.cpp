@@ -1,7 +1,7 @@
 #include <algorithm>
 
 #include "fingerprints/media.h"
-#include "toolkit/budget.h"
+#include "toolkit/purse.h"
 #include "toolkit/reader.h"
 
 using namespace std::string_view_literals;
@@ -80,9 +80,8 @@ void addJfif(TBLOCK segment, STR& shape) {
   shape += "):";
 }
 
-// Who made the picture, from the first directory behind the segment's start. False when that doesn't fit. The
-// directories and their texts are charged to the file, in which sound ones never share a byte.
-bool addExif(TBLOCK rest, Budget& file, STR& shape) {
+// Who made the picture, from the first directory behind the segment's start. False when that doesn't fit.
+bool addExif(TBLOCK rest, STR& shape) {
   constexpr uint32_t smallest = 256, header = 10;
   constexpr struct {
     uint16_t tag;
@@ -105,14 +104,14 @@ bool addExif(TBLOCK rest, Budget& file, STR& shape) {
   uint16_t count, tag, type;
   uint32_t length, place;
   if (!directory.read(count, order) || uint32_t{count} * 12 > directory.left()) return false;
-  if (!file.take(uint32_t{count} * 12)) return false;
 
   while (count-- && directory.read(tag, order) && directory.read(type, order) &&
          directory.read(length, order) && directory.read(place, order)) {
     const auto text = std::ranges::find(kTexts, tag, [](const auto& known) { return known.tag; });
     if (text == std::end(kTexts)) continue;
     shape += text->name;
-    if (length && uint64_t{length} + place < data.size() && file.take(length)) {
+    if (length && uint64_t{length} + place < data.size()) {
+      Purse::pay(16 * uint64_t{length});  // rules search it
       TBLOCK::AppendBlockToStr(toBlock(data.substr(place, length - 1)), shape);
       shape += ',';
     }
@@ -122,7 +121,7 @@ bool addExif(TBLOCK rest, Budget& file, STR& shape) {
 
 // Appends what the segment at the start of `rest` is. False when something in it doesn't fit. `length`
 // receives that of the segment without its marker, when it has one.
-bool addSegment(TBLOCK rest, Budget& file, STR& shape, int32_t& length) {
+bool addSegment(TBLOCK rest, STR& shape, int32_t& length) {
   const uint8_t marker = rest[1];
   if (marker == kImageStart || marker == kImageEnd) {
     shape += marker == kImageStart ? "SOI" : "EOI";
@@ -141,7 +140,7 @@ bool addSegment(TBLOCK rest, Budget& file, STR& shape, int32_t& length) {
     addJfif(rest, shape);
     return true;
   }
-  if (marker == kExif && name == "Exif\0"sv) return addExif(rest, file, shape);
+  if (marker == kExif && name == "Exif\0"sv) return addExif(rest, shape);
 
   shape += kind.name;
   if (kind.numberBits) shape += decimal(marker & kind.numberBits);
@@ -165,11 +164,10 @@ bool addSegment(TBLOCK rest, Budget& file, STR& shape, int32_t& length) {
 
 void describeJpeg(TBLOCK file, bool cut, STR& shape) {
   shape = "JPEG::";
-  Budget budget(file.len);
   TBLOCK rest = file;
   while (rest.len > 1 && rest.front() == 0xFF) {
     int32_t length = -1;
-    if (!addSegment(rest, budget, shape, length)) {
+    if (!addSegment(rest, shape, length)) {
       if (!cut) shape += "sizeerror(" + std::to_string(length) + ')';
       return;
     }

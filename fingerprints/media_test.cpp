@@ -87,10 +87,10 @@ TEST(JpegShapeTest, Exif) {
   // Directories that name one long text again and again, and segments that share their directory.
   std::string repeated = "Exif\0\0II*\0\x08\0\0\0"s + le(4000, 2);
   for (int i = 0; i < 4000; ++i) repeated += le(0x010F, 2) + le(2, 2) + le(40000, 4) + le(10, 4);
-  EXPECT_LT(shape(repeated).size(), 150000u);
+  EXPECT_FALSE(Purse(1 << 20).spendOn([&] { shape(repeated); }));
   std::string shared;
   for (int i = 0; i < 3000; ++i) shared += segment(0xE1, "Exif\0\0II*\0"s + le(18 * (3000 - i) - 10, 4));
-  EXPECT_LT(jpeg(kStart + shared + repeated.substr(14)).size(), 200000u);
+  EXPECT_FALSE(Purse(1 << 20).spendOn([&] { jpeg(kStart + shared + repeated.substr(14)); }));
 }
 
 TEST(PngShapeTest, Chunks) {

@@ -1,5 +1,7 @@
 #include "fingerprints/officetext.h"
 
+#include <algorithm>
+
 #include "core/ascii.h"
 #include "core/wblock.h"
 #include "toolkit/filetype.h"
@@ -41,10 +43,9 @@ std::string fromActiveMime(std::string_view text) {
   constexpr size_t kLongestFields = 256;
   const std::string file = fromBase64(text);
   std::string unpacked;
-  Budget unlimited(UINT64_MAX);
   for (size_t at = 0; (at = file.find('x', at)) < kLongestFields; ++at) {
     const auto packed = std::string_view(file).substr(at);
-    if (inflateZlib(packed, {.ratio = -1}, unlimited, unpacked) == InflateResult::ok) break;
+    if (inflateZlib(packed, {.ratio = -1}, unpacked) == InflateResult::ok) break;
   }
   return unpacked;
 }
@@ -66,9 +67,12 @@ bool startsSpaced(std::string_view text, std::string_view start, bool ignoresCas
 // right behind that start.
 void addFiles(std::string_view text, std::string_view start, bool ignoresCase,
               std::string (*decode)(std::string_view), std::vector<std::string>& files) {
-  const char first[] = {start.front(), ignoresCase ? toUpper(start.front()) : start.front()};
-  for (size_t at; (at = text.find_first_of(std::string_view(first, 2))) != text.npos; text.remove_prefix(1)) {
-    text.remove_prefix(at);
+  Purse::pay(text.size());
+  const char first = start.front(), other = ignoresCase ? toUpper(first) : first;
+  const auto isFirst = [=](char c) { return c == first || c == other; };
+  for (std::string_view::iterator at; (at = std::find_if(text.begin(), text.end(), isFirst)) != text.end();
+       text.remove_prefix(1)) {
+    text.remove_prefix(static_cast<size_t>(at - text.begin()));
     if (!startsSpaced(text, start, ignoresCase)) continue;
     std::string file = decode(text);
     if (fileType(file) == FileType::compound) files.push_back(std::move(file));

@@ -92,9 +92,8 @@ std::vector<std::string> documentsIn(const pdf_document_s& pdf) {
 
 }  // namespace
 
-std::vector<std::string> newAdnFromBlockPDF(TBLOCK document, const HSTUFF& dico, AttachmentBudget&,
-                                            STRVECT& uris, STRVECT& emails, STRVECT& signatures,
-                                            STRVECT& texts) {
+std::vector<std::string> newAdnFromBlockPDF(TBLOCK document, const HSTUFF& dico, STRVECT& uris,
+                                            STRVECT& emails, STRVECT& signatures, STRVECT& texts) {
   pdf_document_s* result = nullptr;
   const uint32_t status = parse_pdf(&result, document.ptr, document.len);
   if (status == PDF_NO_INPUT) return {};

@@ -19,8 +19,7 @@ struct Signed {
 Signed sign(const std::string& document) {
   const auto dico = testDictionary("[$Tld]\norg\n");
   STRVECT lists[4];
-  AttachmentBudget budget;
-  newAdnFromBlockPDF(toBlock(document), *dico, budget, lists[0], lists[1], lists[2], lists[3]);
+  newAdnFromBlockPDF(toBlock(document), *dico, lists[0], lists[1], lists[2], lists[3]);
   const auto texts = [](const STRVECT& list) {
     std::vector<std::string> out;
     for (uint32_t i = 0; i < list.count(); ++i) out.push_back(list[i]);

@@ -33,12 +33,8 @@ uint32_t countFolded(TBLOCK text, std::string_view word) {
 
 class ZipWalk {
  public:
-  ZipWalk(const HSTUFF& dico, uint64_t limit, AttachmentBudget& budget, STR& fingerprint, STRVECT& macros)
-      : dico_(dico),
-        limit_(limit),
-        fingerprint_(fingerprint),
-        macros_(macros),
-        unpacking_(Budget::for_document, &budget.decoded) {}
+  ZipWalk(const HSTUFF& dico, uint64_t limit, STR& fingerprint, STRVECT& macros)
+      : dico_(dico), limit_(limit), fingerprint_(fingerprint), macros_(macros) {}
 
   void walk(TBLOCK data, uint32_t depth) {
     const ZipArchive archive(data.view());
@@ -57,11 +53,6 @@ class ZipWalk {
     fingerprint_ += member.encrypted ? ":PASSWD" : ":BIG";
     return true;
   }
-  bool extract(const ZipArchive& archive, const ZipEntry& member, std::string& data) {
-    const ZipResult result = archive.extract(member, unpacking_, data);
-    if (result == ZipResult::overBudget) fingerprint_ += ":BIG";
-    return result == ZipResult::ok;
-  }
   void describeOffice(TBLOCK document, bool strict) {
     AdnFromBlockMSOF(document, dico_, "Virus-MSOF", strict, fingerprint_, macros_);
   }
@@ -72,9 +63,10 @@ class ZipWalk {
     std::string data;
     if (hasAny(member.name, {"vbaProject.bin", "oleObject1.bin", "oleObject2.bin"}) &&
         !hasAny(member.name, {".rel"})) {
-      if (extract(archive, member, data)) describeOffice(toBlock(data), false);
+      if (archive.extract(member, data) == ZipResult::ok) describeOffice(toBlock(data), false);
     } else if (hasAny(member.name, {"document.xml"})) {
-      if (extract(archive, member, data) && syntax::containsAny(toBlock(data), {"cmd.exe", "powershell"}) &&
+      if (archive.extract(member, data) == ZipResult::ok &&
+          syntax::containsAny(toBlock(data), {"cmd.exe", "powershell"}) &&
           containsFolded(toBlock(data), "DDE")) {
         fingerprint_ += ":DDE";
       }
@@ -88,7 +80,7 @@ class ZipWalk {
     const bool isScript = hasAny(member.name, {".js", ".wsf", ".vbs", ".vbe", ".hta"});
     if (isScript) fingerprint_ += hasAny(member.name, {".hta"}) ? ":HTA" : ":JS";
     std::string data;
-    if (!extract(archive, member, data)) {
+    if (archive.extract(member, data) != ZipResult::ok) {
       if (member.encrypted) fingerprint_ += ":PASSWD";
     } else if (isScript) {
       describeScript(toBlock(data));
@@ -141,16 +133,14 @@ class ZipWalk {
   const uint64_t limit_;
   STR& fingerprint_;
   STRVECT& macros_;
-  Budget unpacking_;
 };
 
 }  // namespace
 
-void AdnFromBlockZIP(TBLOCK archive, const HSTUFF& dico, uint64_t limit, AttachmentBudget& budget,
-                     STR& fingerprint, STRVECT& macros) {
+void AdnFromBlockZIP(TBLOCK archive, const HSTUFF& dico, uint64_t limit, STR& fingerprint, STRVECT& macros) {
   fingerprint = "ZIP";
   if (isZip(archive)) {
-    ZipWalk(dico, limit, budget, fingerprint, macros).walk(archive, 0);
+    ZipWalk(dico, limit, fingerprint, macros).walk(archive, 0);
   } else {
     fingerprint += ":NZIP";
   }

@@ -12,17 +12,12 @@ namespace {
 
 constexpr uint64_t kLimit = 1048576;
 
-std::string describeZip(const std::string& archive, STRVECT* macros, AttachmentBudget& budget) {
+std::string describeZip(const std::string& archive, STRVECT* macros = nullptr) {
   static const auto dictionary = testDictionary("[#Virus-MSOF]\n<1>shell\n");
   STR fingerprint = "old";
   STRVECT found;
-  AdnFromBlockZIP(toBlock(archive), *dictionary, kLimit, budget, fingerprint, macros ? *macros : found);
+  AdnFromBlockZIP(toBlock(archive), *dictionary, kLimit, fingerprint, macros ? *macros : found);
   return fingerprint;
-}
-
-std::string describeZip(const std::string& archive, STRVECT* macros = nullptr) {
-  AttachmentBudget budget;
-  return describeZip(archive, macros, budget);
 }
 
 std::string only(const std::string& name, const std::string& data) {
@@ -91,16 +86,6 @@ TEST(ZipFingerprintTest, SeveralMembers) {
   std::string expected = "ZIP:30";
   for (int i = 0; i < 21; ++i) expected += ":PASSWD";
   EXPECT_EQ(describeZip(testZip(many).bytes), expected);
-}
-
-TEST(ZipFingerprintTest, ArchivesOfOneMessageShareABudget) {
-  const std::string archive = testZip({{"a", "MZ" + std::string(100, ' ')}}).bytes;
-  AttachmentBudget budget;
-  budget.decoded = Budget(150);
-  EXPECT_EQ(describeZip(archive, nullptr, budget), "ZIP:1:MZ");
-  EXPECT_EQ(describeZip(archive, nullptr, budget), "ZIP:1:BIG");
-  AttachmentBudget share = budget.share(archive.size());
-  EXPECT_EQ(describeZip(archive, nullptr, share), "ZIP:1:MZ");
 }
 
 }  // namespace

@@ -18,7 +18,6 @@
 namespace {
 
 constexpr uint32_t kZipLimit = 1048576;
-constexpr const char* kCostly = "COSTLY";  // in the shape of a file whose analysis ended early
 constexpr const char* kOfficeArchives[] = {".docx", ".docm", ".xlsx", ".xlsm", ".pptx", ".pptm"};
 
 char typeLetter(const HSTUFF& dico, TBLOCK mimeType) {
@@ -55,14 +54,6 @@ bool mayBeOffice(const BLOCKPART& part) {
          isOfficeExtension(part.extension);
 }
 
-// Adds what a reader writes, also when it costs more than it may.
-template <class Read>
-void addShape(STRVECT& shapes, Read read) {
-  STR shape;
-  if (!Purse::payHalfFor([&] { read(shape); })) shape += shape.empty() ? kCostly : ':' + STR(kCostly);
-  addFilled(shape, shapes);
-}
-
 void describeOffice(BLOCKPART& part, InnerDocuments& inner) {
   const TBLOCK document = part.decodeContent();
   if (document.empty()) return;
@@ -73,31 +64,31 @@ void describeOffice(BLOCKPART& part, InnerDocuments& inner) {
   addFilled(shape, inner.shapes);
 }
 
-void examineAttachment(const TQXMSG& message, BLOCKPART& part, AttachmentBudget& budget,
-                       AttachmentFacts& attachments) {
+void examineAttachment(const TQXMSG& message, BLOCKPART& part, AttachmentFacts& attachments) {
   const HSTUFF& dico = message.dico.index();
   const bool readsPdf = message.scan.pdfEnabled && !message.rules.hold("No-PdfParser");
   const bool readsOffice = message.scan.officeEnabled && !message.rules.hold("No-OfficeParser");
   const bool isCut = message.input.messageCut && (part.truncated || &part == &message.msg);
   // Names first, which cost little.
-  part.parseZipPart();
-  part.parseTarPart();
-  part.parse7ZipPart();
+  addShape(attachments.adnAttach, [&](STR&) {
+    part.parseZipPart();
+    part.parseTarPart();
+    part.parse7ZipPart();
+  });
 
   STR older;
   addShape(attachments.adnAttach, [&](STR& shape) {
-    getAdnFromAttach(part, {dico, message.pool, isCut, !readsPdf, budget}, shape, attachments.attachUrl,
+    getAdnFromAttach(part, {dico, message.pool, isCut, !readsPdf}, shape, attachments.attachUrl,
                      attachments.msofMacro);
     older = shape;
   });
-  InnerDocuments inner{
-      dico, readsPdf, budget, attachments.adnAttach, attachments.attachUrl, attachments.msofMacro};
+  InnerDocuments inner{dico, readsPdf, attachments.adnAttach, attachments.attachUrl, attachments.msofMacro};
   if (part.fileKind == fkPdf && readsPdf) {
     std::vector<std::string> documents;
     addShape(attachments.adnAttach, [&](STR&) {
       documents =
-          newAdnFromBlockPDF(part.decodeContent(), dico, budget, attachments.attachUrl,
-                             attachments.attachEmailTexts, attachments.adnAttach, attachments.attachText);
+          newAdnFromBlockPDF(part.decodeContent(), dico, attachments.attachUrl, attachments.attachEmailTexts,
+                             attachments.adnAttach, attachments.attachText);
     });
     if (readsOffice) std::ranges::for_each(documents, [&](const auto& file) { inner.describe(file); });
   }
@@ -108,7 +99,7 @@ void examineAttachment(const TQXMSG& message, BLOCKPART& part, AttachmentBudget&
   }
   if (part.fileKind == fkZip) {
     addShape(attachments.adnAttach, [&](STR& shape) {
-      AdnFromBlockZIP(part.decodeContent(), dico, kZipLimit, budget, shape, attachments.msofMacro);
+      AdnFromBlockZIP(part.decodeContent(), dico, kZipLimit, shape, attachments.msofMacro);
     });
   }
 }
@@ -147,7 +138,6 @@ void parseAttachments(const TQXMSG& message, AttachmentFacts& attachments) {
     return backgrounds.find(id, false, backgroundIds.count(), [&](uint32_t i) { return backgroundIds[i]; }) >=
            0;
   };
-  AttachmentBudget& common = message.scan.attachments ? *message.scan.attachments : attachments.budget;
   Purse& purse = message.scan.purse ? *message.scan.purse : attachments.purse;
   std::unique_ptr<THTMLCONTEXT> attachedHtml;
   for (BLOCKPART* const part : message.msg.parts) {
@@ -161,11 +151,10 @@ void parseAttachments(const TQXMSG& message, AttachmentFacts& attachments) {
                                 attachments.alphaFilename.append(STR()));
       if (part->flags & pfAttachment && part->contentKind != pcImage && !part->imageKind)
         ++attachments.bodyCounter;
-      AttachmentBudget budget = common.share(own);
       const bool isEnough = Purse(purse, Purse::kForByte * own).spendOn([&] {
-        examineAttachment(message, *part, budget, attachments);
+        examineAttachment(message, *part, attachments);
       });
-      if (!isEnough) attachments.adnAttach.append(kCostly);
+      if (!isEnough) attachments.adnAttach.append("COSTLY");
     }
 
     const TBLOCK id = Unenclosed(part->contentId, '<', '>');

@@ -21,7 +21,6 @@
 #include "mime/received.h"
 #include "ostrel.h"
 #include "shapes/mimeoleid.h"
-#include "toolkit/budget.h"
 #include "toolkit/purse.h"
 
 // What the messages inside one may cost it together.
@@ -46,7 +45,6 @@ struct ScanSettings {
   // Budgets of the outermost message, for those inside it.
   EmbeddedBudget* embedded = nullptr;
   Purse* purse = nullptr;
-  AttachmentBudget* attachments = nullptr;
 };
 
 // The message as it came.
@@ -183,8 +181,7 @@ struct AttachedFile {
 };
 
 struct AttachmentFacts {
-  mutable Purse purse;  // messages inside have what this one leaves
-  mutable AttachmentBudget budget;
+  mutable Purse purse;      // messages inside have what this one leaves
   int32_t bodyCounter = 0;  // attachments that aren't images
   std::vector<AttachedFile> files;
   HASHTAB cid;

@@ -1,41 +1,23 @@
 // Names of the members of an archive, read from its headers; nothing is unpacked.
 #include <algorithm>
+#include <charconv>
+#include <numeric>
 #include <optional>
 #include <set>
 #include <vector>
 
 #include "core/numbers.h"
 #include "mime/blockpart.h"
+#include "toolkit/purse.h"
 #include "toolkit/reader.h"
 #include "toolkit/sevenzip.h"
 #include "toolkit/zip.h"
 
 namespace {
 
-constexpr size_t kMaxNames = 20;        // in a listing
-constexpr size_t kMaxMembers = 10'000;  // whose extensions are looked at
-
-// Reads an archive from front to back. Positions are 64 bits wide, so that no size makes them wrap.
-class Archive {
- public:
-  explicit Archive(TBLOCK content) : content_(content) {}
-  uint64_t left() const { return position_ < content_.len ? content_.len - position_ : 0; }
-  const uint8_t* here() const { return content_.ptr + position_; }
-  // The number that stands `offset` bytes on, where so much must be left.
-  template <class T>
-  uint32_t number(uint32_t offset) const {
-    return numberAt<T>(reinterpret_cast<const char*>(here()) + offset);
-  }
-  // n bytes that stand `offset` bytes on; a null view when they aren't all there.
-  TBLOCK text(uint32_t offset, uint32_t n) const {
-    return uint64_t{offset} + n <= left() ? TBLOCK{n, here() + offset} : TBLOCK{};
-  }
-  void skip(uint64_t n) { position_ += n; }
-
- private:
-  TBLOCK content_;
-  uint64_t position_ = 0;
-};
+constexpr size_t kMaxNames = 20;  // in a listing
+// Stands for names that nobody sees without a password, or that are packed in a way of their own.
+constexpr const char* kSecretNames = "?.secret";
 
 // Appends a name in which `separator` becomes '_'.
 void addName(TBLOCK name, char separator, STR& out) {
@@ -52,43 +34,20 @@ STR entryOf(const char* flag, TBLOCK name) {
   return entry;
 }
 
-// The members as their own headers name them, one after the other.
-std::vector<STR> walkZip(TBLOCK content) {
-  constexpr uint32_t headerSize = 30;
-  std::vector<STR> members;
-  Archive zip(content);
-  while (members.size() < kMaxMembers && zip.left() > headerSize) {
-    const uint8_t* const header = zip.here();
-    const std::string_view signature = zip.text(0, 4).view();
-    if (signature == "PK00") {
-      zip.skip(4);
-    } else if (signature == "PK\1\2") {
-      zip.skip(46);
-    } else if (signature == "PK\3\4") {
-      const uint32_t nameLength = zip.number<uint16_t>(26);
-      if (header[6] & 0x10 || nameLength > zip.left() - headerSize) break;
-      members.push_back(entryOf(zip.number<uint16_t>(8) ? "1" : "0", zip.text(headerSize, nameLength)));
-      zip.skip(uint64_t{headerSize} + nameLength + zip.number<uint16_t>(28) + zip.number<uint32_t>(18));
-    } else {
-      break;
-    }
-  }
-  return members;
+void addMember(const char* flag, std::string_view name, std::vector<STR>& members) {
+  constexpr uint64_t kForMember = 100, kForByte = 16;  // rules search the names
+  Purse::pay(kForMember + kForByte * name.size());
+  if (!name.empty()) members.push_back(entryOf(flag, toBlock(name)));
 }
 
-// The members as the archive's directory lists them, which is what most unpackers go by, and those that are
-// only found one after the other: of two archives in one file each shows some readers the first, others the
-// last.
 std::vector<STR> zipMembers(TBLOCK content) {
   std::vector<STR> members;
-  const ZipArchive archive(content.view());
+  ZipArchive archive(content.view());
+  archive.recover();
   for (const ZipEntry& entry : archive.entries()) {
-    if (members.size() == kMaxMembers) break;
-    members.push_back(entryOf(entry.method ? "1" : "0", toBlock(entry.name)));
-  }
-  const std::set<std::string> known(members.begin(), members.end());
-  for (STR& member : walkZip(content)) {
-    if (!known.contains(member)) members.push_back(std::move(member));
+    const char* const flag = entry.method ? "1" : "0";
+    addMember(flag, entry.name, members);
+    for (const std::string& name : entry.otherNames) addMember(flag, name, members);
   }
   return members;
 }
@@ -123,10 +82,10 @@ bool readRar5Name(Reader& fields, std::string_view& name) {
          readNumber(fields, length) && fields.read(name, length);
 }
 
-std::vector<STR> rar5Members(TBLOCK content) {
-  constexpr uint64_t fileType = 2, hasExtra = 1, hasData = 2;
+std::vector<STR> rar5Members(std::string_view archive) {
+  constexpr uint64_t fileType = 2, encryptionType = 4, hasExtra = 1, hasData = 2;
   std::vector<STR> members;
-  Reader rar(content.view(), 8);
+  Reader rar(archive, 8);
   uint32_t checksum;
   uint64_t size;
   std::string_view header;
@@ -137,32 +96,72 @@ std::vector<STR> rar5Members(TBLOCK content) {
         (flags & hasExtra && !readNumber(fields, extra)) || (flags & hasData && !readNumber(fields, data)))
       break;
     std::string_view name;
-    if (type == fileType && readRar5Name(fields, name)) members.push_back(entryOf("1", toBlock(name)));
+    if (type == fileType && readRar5Name(fields, name)) addMember("1", name, members);
+    if (type == encryptionType) addMember("1", kSecretNames, members);
     if (!rar.skip(data)) break;
   }
   return members;
 }
 
-std::vector<STR> rarMembers(TBLOCK content) {
-  if (content.view().starts_with("Rar!\x1A\7\1")) return rar5Members(content);
-  constexpr uint8_t firstType = 0x72, fileType = 0x74, lastType = 0x79;
-  std::vector<STR> members;
-  size_t size = 0;  // of the names; they take more room than the archive where blocks are made to overlap
-  Archive rar(content);
-  rar.skip(7);
-  while (rar.left() >= 8 && size <= content.len) {
-    const uint8_t* const block = rar.here();
-    if (block[2] < firstType || block[2] > lastType) break;
-    if (const TBLOCK length = rar.text(26, 2); block[2] == fileType && !length.empty() && !length[1])
-      if (const TBLOCK name = rar.text(32, length[0]); name.ptr)
-        size += members.emplace_back(entryOf("1", name)).size() + 1;
-    uint64_t blockSize = rar.number<uint16_t>(5);
-    if (block[4] & 0x80) {
-      if (rar.left() < 11) break;
-      blockSize += rar.number<uint32_t>(7);
+// Undoes the form of RAR 4 for names with letters beyond ASCII: two bits tell how each is made, perhaps from
+// the `plain` name that stands in front of it. Those beyond Latin-1 become "?".
+std::string unicodeName(std::string_view plain, std::string_view packed) {
+  std::string name;
+  Reader in(packed);
+  uint8_t high = 0, kinds = 0, byte = 0;
+  if (!in.read(high)) return {};
+  const auto add = [&](uint32_t low, uint32_t page) { name += page ? '?' : static_cast<char>(low); };
+  for (int left = 0; name.size() <= UINT16_MAX; kinds = static_cast<uint8_t>(kinds << 2), --left) {
+    if (!left) {
+      if (!in.read(kinds)) break;
+      left = 4;
     }
-    if (!blockSize || blockSize > rar.left()) break;
-    rar.skip(blockSize);
+    const int kind = kinds >> 6;
+    uint8_t second = 0;
+    if (!in.read(byte) || (kind == 2 && !in.read(second))) break;
+    if (kind < 3) {
+      add(byte, kind == 1 ? high : second);
+      continue;
+    }
+    const bool isMoved = byte & 0x80;
+    if (isMoved && !in.read(second)) break;
+    for (int count = (byte & 0x7F) + 2; count && name.size() < plain.size(); --count)
+      add(static_cast<uint8_t>(plain[name.size()] + second), isMoved ? high : 0);
+  }
+  return name;
+}
+
+std::vector<STR> rar4Members(std::string_view archive) {
+  constexpr uint8_t firstType = 0x72, archiveType = 0x73, fileType = 0x74;
+  constexpr uint16_t hasData = 0x8000, isLarge = 0x100, isUnicode = 0x200, hasSecretNames = 0x80;
+  std::vector<STR> members;
+  for (Reader rar(archive, 7);;) {
+    Reader fields(rar.rest());
+    uint16_t checksum, flags, size, nameSize;
+    uint8_t type;
+    uint32_t packed = 0, high = 0;
+    if (!fields.read(checksum) || !fields.read(type) || !fields.read(flags) || !fields.read(size) ||
+        type < firstType || size < 7)
+      break;
+    if (flags & hasData && !fields.read(packed)) break;
+    if (type == archiveType && flags & hasSecretNames) {
+      addMember("1", kSecretNames, members);
+      break;
+    }
+    if (type == fileType) {
+      std::string_view name;
+      Reader file(rar.rest(), 26);
+      if (!file.read(nameSize) || !file.skip(4) || (flags & isLarge && (!file.read(high) || !file.skip(4))) ||
+          !file.read(name, nameSize))
+        break;
+      const size_t end = flags & isUnicode ? name.find('\0') : name.npos;
+      addMember("1", name.substr(0, end), members);
+      if (end != name.npos) {
+        const std::string other = unicodeName(name.substr(0, end), name.substr(end + 1));
+        if (other != name.substr(0, end)) addMember("1", other, members);
+      }
+    }
+    if (!rar.skip(uint64_t{high} << 32 | packed) || !rar.skip(size)) break;
   }
   return members;
 }
@@ -186,7 +185,7 @@ uint64_t tarSize(TBLOCK field) {
 
 // What precedes a member whose name or size has no room in its header.
 struct TarExtra {
-  TBLOCK name;
+  std::vector<TBLOCK> names;  // programs go by one of them
   std::optional<uint64_t> size;
 
   // Reads lines like "20 path=folder/name\n", each behind its own length.
@@ -197,35 +196,56 @@ struct TarExtra {
       TBLOCK line = lines.first(length - 1);
       lines.advance(length);
       TBLOCK::BlockBeforeChar(line, ' ');
-      const TBLOCK key = TBLOCK::BlockBeforeChar(line, '=');
-      if (key.view() == "path") name = line;
-      if (key.view() == "size") size = static_cast<uint64_t>(std::max<int64_t>(0, toInt64(line.view())));
+      const std::string_view key = TBLOCK::BlockBeforeChar(line, '=').view();
+      if (key == "path" || key == "GNU.sparse.name") names.push_back(line);
+      if (key == "size") size = static_cast<uint64_t>(std::max<int64_t>(0, toInt64(line.view())));
     }
   }
 };
 
+// Whether a record has the checksum of a header, in which its own eight bytes count as blanks.
+bool isTarHeader(TBLOCK record) {
+  constexpr uint32_t at = 148, length = 8;
+  const std::string_view digits = record.first(at + length).from(at).leftTrimmed().view();
+  uint32_t expected = 0;
+  const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), expected, 8);
+  if (error != std::errc() || !expected) return false;
+  const auto sum = [](TBLOCK bytes) { return std::accumulate(bytes.begin(), bytes.end(), uint32_t{0}); };
+  return expected == sum(record.first(at)) + length * ' ' + sum(record.from(at + length));
+}
+
 std::vector<STR> tarMembers(TBLOCK content) {
   constexpr uint32_t record = 512;
   std::vector<STR> members;
-  Archive tar(content);
-  TarExtra extra;
-  while (members.size() < kMaxMembers && tar.left() > record) {
-    const char type = static_cast<char>(tar.here()[156]);
-    // No longer than the archive: rounded up, a huge one would wrap and lead nowhere.
-    const uint64_t size = std::min(extra.size.value_or(tarSize(tar.text(124, 12))), tar.left());
-    const TBLOCK data = tar.text(record, static_cast<uint32_t>(std::min(size, tar.left() - record)));
+  TarExtra extra, common;
+  uint64_t next = 0;  // where the next header stands by what this one tells: other programs may find another
+  for (uint32_t at = 0; content.len - at > record; at += record) {
+    const TBLOCK header = content.from(at).first(record);
+    if (at != next && !isTarHeader(header)) continue;
+    const char type = static_cast<char>(header[156]);
+    const TBLOCK behind = content.from(at + record);
+    const uint64_t size =
+        std::min<uint64_t>(extra.size.value_or(tarSize(header.from(124).first(12))), behind.len);
+    const TBLOCK data = behind.first(static_cast<uint32_t>(size));
     if (type == 'L') {
-      extra.name = data;
-    } else if (type == 'x') {
+      extra.names.push_back(data);
+    } else if (type == 'x' || type == 'X') {
       extra.read(data);
+    } else if (type == 'g') {
+      common.read(data);
     } else if (type != 'K') {  // where a link leads
-      TBLOCK name = (extra.name.empty() ? tar.text(0, 100) : extra.name).rightTrimmed();
-      name = TBLOCK::BlockBeforeChar(name, 0);
-      if (!name.empty()) members.push_back(entryOf("", name));
+      TBLOCK own = header.first(100).rightTrimmed();
+      own = TBLOCK::BlockBeforeChar(own, 0);
+      extra.names.insert(extra.names.end(), common.names.begin(), common.names.end());
+      const bool isWhole =
+          std::ranges::none_of(extra.names, [=](TBLOCK name) { return name.view().starts_with(own.view()); });
+      if (isWhole) extra.names.push_back(own);
+      for (TBLOCK name : extra.names)
+        addMember("", TBLOCK::BlockBeforeChar(name, 0).rightTrimmed().view(), members);
       extra = {};
     }
     const bool hasData = type < '1' || type > '6';  // links and folders have none, whatever they tell
-    tar.skip(record + (hasData ? (size + record - 1) / record * record : 0));
+    if (at >= next) next = at + record + (hasData ? (size + record - 1) / record * record : 0);
   }
   return members;
 }
@@ -278,9 +298,10 @@ void BLOCKPART::parseZipPart() {
 }
 
 bool BLOCKPART::parseRarPart() {
-  const TBLOCK content = decodeContent();
-  if (content.len < 8 || !content.view().starts_with("Rar!")) return false;
-  listMembers('!', rarMembers(content), SIZE_MAX, true);
+  const std::string_view content = decodeContent().view();
+  if (content.size() < 8 || !content.starts_with("Rar!")) return false;
+  const bool isNewer = content.starts_with("Rar!\x1A\7\1");
+  listMembers('!', isNewer ? rar5Members(content) : rar4Members(content), SIZE_MAX, true);
   return true;
 }
 
@@ -293,8 +314,10 @@ void BLOCKPART::parse7ZipPart() {
   if (fileKind != fk7z) return;
   const TBLOCK content = decodeContent();
   std::vector<STR> members;
-  for (const std::string& name : sevenZipNames(content.view(), kMaxMembers))
-    members.push_back(entryOf("", toBlock(name)));
+  if (const auto names = sevenZipNames(content.view()))
+    for (const std::string& name : *names) addMember("", name, members);
+  else
+    addMember("", kSecretNames, members);
   if (members.empty()) {
     // The mark of the names block and its size come before the names.
     const size_t mark = content.view().rfind('\x11');

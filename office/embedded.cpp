@@ -160,9 +160,7 @@ class EmbeddedFiles {
     return true;
   }
   void unpack(std::string_view packed, uint32_t size, compound_embedded_file_s& file) const {
-    const InflateLimits limits{config_.flateChunkSize, -1, config_.flateMaliciousPeriod};
-    Budget unlimited(UINT64_MAX);
-    switch (inflateZlib(packed, limits, unlimited, file.data)) {
+    switch (inflateZlib(packed, {.chunk = config_.flateChunkSize, .ratio = -1}, file.data)) {
       case InflateResult::ok:
         break;
       case InflateResult::empty:

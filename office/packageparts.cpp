@@ -87,7 +87,7 @@ PackageFlag flagOf(ZipResult failure) {
       return PackageFlag::internalZipError;
     case ZipResult::unsupported:
       return PackageFlag::unsupportedZip;
-    case ZipResult::overBudget:
+    case ZipResult::tooLarge:
       return PackageFlag::decompressedFileSizeLimitReached;
     default:
       return PackageFlag::malformedZip;
@@ -144,8 +144,7 @@ class PartReader {
     const ZipEntry& entry = entryOf(*part);
     // Macros stand at the start of what is padded.
     const uint64_t most = Purse::room() / 3;
-    Budget unlimited(UINT64_MAX);
-    const ZipResult result = archive_.extract(entry, unlimited, part->data, most);
+    const ZipResult result = archive_.extract(entry, part->data, most);
     if (result != ZipResult::ok && part->chosen) flags_.set(flagOf(result));
     if (most < entry.size && part->chosen) flags_.set(PackageFlag::decompressedFileSizeLimitReached);
     if (!part->isEmbedding()) xmlFromUtf16(part->data, part->data);

@@ -33,8 +33,7 @@ bool isPackage(const ZipArchive& archive) {
       parts, [](const ZipEntry& part) { return equalsNoCase(part.name, "[Content_Types].xml"); });
   std::string text;
   if (types == parts.end()) return false;
-  Budget unlimited(UINT64_MAX);
-  archive.extract(*types, unlimited, text);
+  archive.extract(*types, text);
   xmlFromUtf16(text, text);
   for (XmlTags tags(text); tags.next();) {
     std::string type = tags.attribute("ContentType");

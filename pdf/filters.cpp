@@ -33,14 +33,13 @@ constexpr pdf_filter_s filters[] = {
 };
 
 Results decodeFlate(std::string_view data, const pdf_config_s& config, std::string& out) {
-  Budget budget(UINT64_MAX);
   InflateLimits limits;
   limits.chunk = config.flateChunkSize;
   limits.ratio = config.filterDetectMalicious
                      ? static_cast<int32_t>(std::min<uint32_t>(config.flateMaliciousThreshold, INT32_MAX))
                      : -1;
   limits.period = config.flateMaliciousPeriod;
-  switch (inflateZlib(data, limits, budget, out)) {
+  switch (inflateZlib(data, limits, out)) {
     case InflateResult::ok:
       return DecodeResult::decoded;
     case InflateResult::empty:

@@ -91,9 +91,8 @@ uint8_t paeth(int left, int above, int corner) {
 std::string decode(const Step& step, std::string_view data, const pdf_config_s& config, size_t most) {
   std::string out;
   if (step.filter->id == PdfFilterId::flate) {
-    Budget budget(most);
     const auto chunk = static_cast<uint32_t>(std::min<size_t>(most, 1 << 14));
-    inflateZlib(data, {.chunk = chunk, .ratio = -1, .whole = false}, budget, out);
+    inflateZlib(data, {.chunk = chunk, .ratio = -1, .most = most, .whole = false}, out);
     return undo_predictor(std::move(out), step.predictor);
   }
   data = data.substr(0, most < data.size() / 5 ? 5 * most : data.npos);

@@ -52,8 +52,7 @@ size_t Inflater::read(char* out, size_t size) {
   return written;
 }
 
-InflateResult inflateZlib(std::string_view data, const InflateLimits& limits, Budget& budget,
-                          std::string& out) {
+InflateResult inflateZlib(std::string_view data, const InflateLimits& limits, std::string& out) {
   out.clear();
   if (data.empty()) return InflateResult::empty;
   Inflater inflater(data);
@@ -66,7 +65,7 @@ InflateResult inflateZlib(std::string_view data, const InflateLimits& limits, Bu
       result = InflateResult::damaged;
       break;
     }
-    if (!budget.take(produced)) {
+    if (produced > limits.most - out.size()) {
       if (limits.whole) result = InflateResult::malicious;
       break;
     }
@@ -74,7 +73,8 @@ InflateResult inflateZlib(std::string_view data, const InflateLimits& limits, Bu
     const uint64_t taken = inflater.taken();
     if (out.size() + produced > out.capacity() && taken) {
       const uint64_t promised = (out.size() + produced) * data.size() / taken;
-      out.reserve(out.size() + produced + static_cast<size_t>(std::min(promised, budget.left())));
+      out.reserve(out.size() + produced +
+                  static_cast<size_t>(std::min({promised, limits.most - out.size(), Purse::room()})));
       useHugePages(out);
     }
     out.append(chunk, 0, produced);

@@ -41,8 +41,9 @@ TEST(InflateTest, GivesWhatAStreamHasWithinItsLimits) {
   };
   for (const auto& c : cases) {
     std::string out = "before";
-    Budget budget(zeros.size());
-    EXPECT_EQ(inflateZlib(c.data, c.limits, budget, out), c.result) << c.what;
+    InflateLimits limits = c.limits;
+    limits.most = zeros.size();
+    EXPECT_EQ(inflateZlib(c.data, limits, out), c.result) << c.what;
     EXPECT_EQ(out, c.out) << c.what;
     EXPECT_LE(out.capacity(), 2 * out.size() + 32) << c.what;
   }

@@ -1,21 +1,14 @@
 #include "toolkit/sevenzip.h"
 
-#include <lzma/LzmaDec.h>
-
 #include <algorithm>
-#include <cstdlib>
-#include <new>
 
-#include "toolkit/lzma2.h"
+#include "toolkit/coders.h"
 #include "toolkit/purse.h"
 #include "toolkit/reader.h"
-
-using namespace std::string_view_literals;
 
 namespace {
 
 constexpr size_t kStartHeader = 32;
-constexpr size_t kMostFolders = 100'000;
 constexpr char kPackedHeader = 23;
 
 // What begins a part of a header, or ends it.
@@ -43,9 +36,11 @@ class Fields {
   explicit Fields(std::string_view data) : reader_(data) {}
 
   bool failed() const { return failed_; }
+  std::string_view rest() const { return reader_.rest(); }
   void fail() { failed_ = true; }
 
   std::string_view bytes(uint64_t count) {
+    Purse::pay(8);
     std::string_view bytes;
     if (failed_ || !reader_.read(bytes, count)) failed_ = true;
     return bytes;
@@ -83,16 +78,24 @@ class Fields {
   bool failed_ = false;
 };
 
+struct Coder {
+  uint64_t method;
+  std::string_view properties;
+  uint64_t inputs, outputs;
+  uint64_t size = 0;  // of what comes out
+};
+
 // What is packed together.
 struct Folder {
-  uint64_t coders = 0, outputs = 0;
-  std::string_view method, properties;  // of the last coder
-  uint64_t size = 0;                    // of what comes out in the end
+  std::vector<Coder> coders;
+  std::vector<std::pair<uint64_t, uint64_t>> bonds;  // inputs of coders, and the outputs that they take
+  uint64_t packed;                                   // streams
   bool hasChecksum = false;
 };
 
 struct Streams {
-  uint64_t place = 0, size = 0;  // of the first packed stream
+  uint64_t place = 0;           // of the first packed stream
+  std::vector<uint64_t> sizes;  // of all of them
   std::vector<Folder> folders;
 };
 
@@ -119,10 +122,7 @@ void readPacked(Fields& fields, Streams& streams) {
   const uint64_t count = fields.number();
   uint64_t id = fields.number();
   if (id == kSizes) {
-    fields.repeat(count, [&](uint64_t i) {
-      const uint64_t size = fields.number();
-      if (!i) streams.size = size;
-    });
+    fields.repeat(count, [&](uint64_t) { streams.sizes.push_back(fields.number()); });
     id = fields.number();
   }
   if (id == kChecksums) {
@@ -134,19 +134,24 @@ void readPacked(Fields& fields, Streams& streams) {
 
 Folder readFolder(Fields& fields) {
   Folder folder;
-  folder.coders = fields.number();
-  uint64_t inputs = 0;
-  fields.repeat(folder.coders, [&](uint64_t) {
+  uint64_t inputs = 0, outputs = 0;
+  fields.repeat(fields.number(), [&](uint64_t) {
     const uint8_t flags = fields.byte();
     const bool several = flags & 0x10, hasProperties = flags & 0x20;
-    folder.method = fields.bytes(flags & 0xF);
-    inputs += several ? fields.number() : 1;
-    folder.outputs += several ? fields.number() : 1;
-    folder.properties = hasProperties ? fields.bytes(fields.number()) : ""sv;
+    Coder& coder = folder.coders.emplace_back();
+    for (const char c : fields.bytes(flags & 0xF)) coder.method = coder.method << 8 | static_cast<uint8_t>(c);
+    coder.inputs = several ? fields.number() : 1;
+    coder.outputs = several ? fields.number() : 1;
+    if (hasProperties) coder.properties = fields.bytes(fields.number());
+    inputs += coder.inputs;
+    outputs += coder.outputs;
   });
-  const uint64_t bonds = folder.outputs - 1, packed = inputs - bonds;
-  fields.repeat(bonds, [&](uint64_t) { fields.number(), fields.number(); });
-  if (packed > 1) fields.repeat(packed, [&](uint64_t) { fields.number(); });
+  fields.repeat(outputs - 1, [&](uint64_t) {
+    const uint64_t input = fields.number();
+    folder.bonds.emplace_back(input, fields.number());
+  });
+  folder.packed = inputs - folder.bonds.size();
+  if (folder.packed > 1) fields.repeat(folder.packed, [&](uint64_t) { fields.number(); });
   return folder;
 }
 
@@ -154,12 +159,12 @@ void readFolders(Fields& fields, std::vector<Folder>& folders) {
   fields.expect(kFolder);
   const uint64_t count = fields.number();
   const bool elsewhere = fields.byte();
-  if (elsewhere || count > kMostFolders) return fields.fail();
+  if (elsewhere) return fields.fail();
   fields.repeat(count, [&](uint64_t) { folders.push_back(readFolder(fields)); });
   fields.expect(kUnpackedSizes);
-  for (Folder& folder : folders) {
-    fields.repeat(folder.outputs, [&](uint64_t) { folder.size = fields.number(); });
-  }
+  for (Folder& folder : folders)
+    for (Coder& coder : folder.coders)
+      fields.repeat(coder.outputs, [&](uint64_t) { coder.size = fields.number(); });
   uint64_t id = fields.number();
   if (id == kChecksums) {
     readChecksums(fields, folders.size(), [&](uint64_t i) { folders[i].hasChecksum = true; });
@@ -212,50 +217,53 @@ Streams readStreams(Fields& fields) {
   return streams;
 }
 
-// The header that the streams hold; nothing when it can't be unpacked, or needs more than `room`.
-std::string unpack(std::string_view archive, const Streams& streams, uint64_t& room) {
-  if (streams.folders.size() != 1) return {};
-  const Folder& folder = streams.folders.front();
-  std::string_view packed;
+// What a folder of one stream holds; none when it can't be unpacked.
+std::optional<std::string> unpack(const Folder& folder, std::string_view packed) {
+  const auto isSimple = [](const Coder& coder) { return coder.inputs == 1 && coder.outputs == 1; };
+  if (folder.packed != 1 || !std::ranges::all_of(folder.coders, isSimple)) return {};
+  // The first one takes what no other gives.
+  uint64_t next = 0;
+  while (std::ranges::find(folder.bonds, next, &std::pair<uint64_t, uint64_t>::first) != folder.bonds.end())
+    ++next;
+  std::optional<std::string> data;
+  for (size_t i = 0; i < folder.coders.size() && next < folder.coders.size(); ++i) {
+    const Coder& coder = folder.coders[static_cast<size_t>(next)];
+    data = undoCoder(coder.method, coder.properties, data ? *data : packed, coder.size);
+    const auto bond = std::ranges::find(folder.bonds, next, &std::pair<uint64_t, uint64_t>::second);
+    if (!data || bond == folder.bonds.end()) break;
+    next = bond->first;
+  }
+  return data;
+}
+
+// What each folder holds, up to the first that can't be unpacked.
+std::vector<std::string> unpack(std::string_view archive, const Streams& streams) {
+  std::vector<std::string> contents;
   Reader reader(archive, kStartHeader);
-  if (!reader.skip(streams.place) || !reader.read(packed, streams.size)) return {};
-  constexpr uint64_t least = 1000;  // for the work that each one makes
-  if (folder.coders != 1 || folder.size > room || room - folder.size < least) return {};
-  room -= folder.size + least;
-  if (folder.method == "\0"sv) return std::string(packed);
-  std::string out(static_cast<size_t>(folder.size), '\0');
-  if (folder.method == "\x21") {
-    unpackLzma2(packed, out);
-    return out;
+  if (!reader.skip(streams.place)) return {};
+  size_t stream = 0;
+  for (const Folder& folder : streams.folders) {
+    std::string_view packed;
+    if (stream == streams.sizes.size() || !reader.read(packed, streams.sizes[stream++])) break;
+    std::optional<std::string> content = unpack(folder, packed);
+    if (!content) break;
+    contents.push_back(std::move(*content));
   }
-  if (folder.method != "\3\1\1") return {};
-  const auto* properties = reinterpret_cast<const Byte*>(folder.properties.data());
-  CLzmaProps settings;
-  if (LzmaProps_Decode(&settings, properties, static_cast<unsigned>(folder.properties.size())) != SZ_OK ||
-      settings.lc + settings.lp > 4) {  // larger tables take longer than the header
-    return {};
-  }
-  ISzAlloc allocator = {[](void*, size_t n) { return std::malloc(n); }, [](void*, void* p) { std::free(p); }};
-  Purse::pay(kLzmaTables + packed.size() + out.size());
-  SizeT written = out.size(), read = packed.size();
-  ELzmaStatus status;
-  const SRes result =
-      LzmaDecode(reinterpret_cast<Byte*>(out.data()), &written, reinterpret_cast<const Byte*>(packed.data()),
-                 &read, properties, LZMA_PROPS_SIZE, LZMA_FINISH_ANY, &status, &allocator);
-  if (result == SZ_ERROR_MEM) throw std::bad_alloc();
-  out.resize(written);
-  return out;
+  return contents;
 }
 
 // UTF-16 texts, each with a zero at its end.
-std::vector<std::string> splitNames(std::string_view text, size_t most) {
+std::vector<std::string> splitNames(std::string_view text) {
+  constexpr uint64_t kForName = 64;
   std::vector<std::string> names;
   std::string name;
-  for (size_t i = 0; i + 1 < text.size() && names.size() < most; i += 2) {
+  Purse::pay(text.size());
+  for (size_t i = 0; i + 1 < text.size(); i += 2) {
     const auto c = numberAt<uint16_t>(text.data() + i);
     if (c) {
       name += c < 0x100 ? static_cast<char>(c) : '?';
     } else {
+      Purse::pay(kForName);
       names.push_back(std::move(name));
       name.clear();
     }
@@ -263,23 +271,30 @@ std::vector<std::string> splitNames(std::string_view text, size_t most) {
   return names;
 }
 
-std::vector<std::string> readNames(Fields& fields, size_t most) {
+// `others`: what names may lie in besides the header.
+std::vector<std::string> readNames(Fields& fields, const std::vector<std::string>& others) {
   fields.number();  // of files
   for (uint64_t id; fields.next(id);) {
-    const std::string_view property = fields.bytes(fields.number());
-    if (id == kNames && property.starts_with('\0')) return splitNames(property.substr(1), most);
+    Fields property(fields.bytes(fields.number()));
+    if (id != kNames) continue;
+    if (!property.byte()) return splitNames(property.rest());
+    const uint64_t number = property.number();
+    if (number < others.size()) return splitNames(others[static_cast<size_t>(number)]);
   }
   return {};
 }
 
-std::vector<std::string> readHeader(std::string_view header, size_t most) {
+std::vector<std::string> readHeader(std::string_view archive, std::string_view header) {
   Fields fields(header);
   fields.expect(kHeader);
+  std::vector<std::string> others;
   for (uint64_t id; fields.next(id);) {
-    if (id == kFiles) return readNames(fields, most);
+    if (id == kFiles) return readNames(fields, others);
     if (id == kProperties) {
       for (uint64_t property; fields.next(property);) fields.bytes(fields.number());
-    } else if (id == kStreams || id == kOtherStreams) {
+    } else if (id == kOtherStreams) {
+      others = unpack(archive, readStreams(fields));
+    } else if (id == kStreams) {
       readStreams(fields);
     } else {
       break;
@@ -288,22 +303,32 @@ std::vector<std::string> readHeader(std::string_view header, size_t most) {
   return {};
 }
 
-}  // namespace
-
-std::vector<std::string> sevenZipNames(std::string_view archive, size_t most) {
+// Where the header stands; of an archive that was never finished somewhere near its end.
+std::string_view findHeader(std::string_view archive) {
+  constexpr size_t kSearched = 500;
   Reader start(archive, 12);
   uint64_t place, size;
-  std::string_view header;
   if (!archive.starts_with("7z\xBC\xAF\x27\x1C") || !start.read(place) || !start.read(size)) return {};
   Reader reader(archive, kStartHeader);
-  if (!reader.skip(place) || !reader.read(header, size)) return {};
+  std::string_view header;
+  if (size && reader.skip(place) && reader.read(header, size)) return header;
+  const std::string_view end = archive.substr(archive.size() - std::min(archive.size(), kSearched));
+  const size_t packed = end.rfind("\x17\6"), plain = end.rfind("\1\4");
+  const size_t at = packed == end.npos ? plain : plain == end.npos ? packed : std::max(packed, plain);
+  return at == end.npos ? std::string_view() : end.substr(at);
+}
 
-  uint64_t room = 4096 + 32 * uint64_t{archive.size()};  // sound headers take much less
+}  // namespace
+
+std::optional<std::vector<std::string>> sevenZipNames(std::string_view archive) {
+  std::string_view header = findHeader(archive);
   std::string unpacked;
   while (header.starts_with(kPackedHeader)) {
     Fields fields(header.substr(1));
-    unpacked = unpack(archive, readStreams(fields), room);
+    std::vector<std::string> contents = unpack(archive, readStreams(fields));
+    if (contents.empty()) return {};
+    unpacked = std::move(contents.front());
     header = unpacked;
   }
-  return readHeader(header, most);
+  return readHeader(archive, header);
 }

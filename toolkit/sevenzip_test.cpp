@@ -3,11 +3,13 @@
 #include <gmock/gmock.h>
 
 #include "core/block.h"
+#include "toolkit/purse.h"
 
 namespace {
 
 using testing::ElementsAre;
 using testing::IsEmpty;
+using testing::Optional;
 
 std::string decoded(const char* base64) {
   BLOCK bytes;
@@ -30,22 +32,20 @@ const std::string plain = decoded(
     "AAAAGQQAAAAAFBoBAK7kyB9Vk90BruTIH1WT3QGu5MgfVZPdARUOAQAggKSBIICkgSCApIEAAA==");
 
 TEST(SevenZip, NamesAreThoseOfTheHeader) {
-  for (const std::string& archive : {packed, packed2, plain, packed + "junk"}) {
-    EXPECT_THAT(sevenZipNames(archive, 10), ElementsAre("a.txt", "b.exe", "readme"));
-    EXPECT_THAT(sevenZipNames(archive, 1), ElementsAre("a.txt"));
-  }
-  EXPECT_THAT(sevenZipNames("", 10), IsEmpty());
+  for (const std::string& archive : {packed, packed2, plain, packed + "junk"})
+    EXPECT_THAT(sevenZipNames(archive), Optional(ElementsAre("a.txt", "b.exe", "readme")));
+  EXPECT_THAT(sevenZipNames(""), Optional(IsEmpty()));
 }
 
 // Whatever is overwritten, nothing is read outside the data, and nothing takes long.
 TEST(SevenZip, SurvivesAnyByte) {
   for (const std::string& archive : {packed, packed2, plain}) {
     for (size_t i = 0; i < archive.size(); ++i) {
-      EXPECT_LE(sevenZipNames(archive.substr(0, i), 10).size(), 10u);
+      Purse(1 << 20).spendOn([&] { sevenZipNames(archive.substr(0, i)); });
       for (const char byte : {'\0', '\1', '\x17', '\x7F', '\xFF'}) {
         std::string damaged = archive;
         damaged[i] = byte;
-        EXPECT_LE(sevenZipNames(damaged, 10).size(), 10u);
+        Purse(1 << 20).spendOn([&] { sevenZipNames(damaged); });
       }
     }
   }

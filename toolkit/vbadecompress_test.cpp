@@ -54,7 +54,7 @@ TEST(VbaDecompress, DamageKeepsWhatWasRead) {
       {"\x09\xB0\0xyz"s, "abcxyz"},        // the chunk is cut
       {"\x0C\xB0" + kFullGroup + "\0+"s, "abc" + std::string(4096, 'Z')},  // more than a chunk may hold
       {"\x01", "abc"},                                                     // half a header
-      {"\x05\xB0\x02x\x00\x10!!"s + first, "abcxabc"},                      // more behind it
+      {"\x05\xB0\x02x\x00\x10!!"s + first, "abcxabc"},                     // more behind it
   };
   for (const auto& c : cases) {
     VbaChunkFindings findings;

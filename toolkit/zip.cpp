@@ -4,7 +4,8 @@
 
 #include <algorithm>
 #include <cinttypes>
-#include <new>
+#include <map>
+#include <optional>
 
 #include "toolkit/dump.h"
 #include "toolkit/inflate.h"
@@ -42,14 +43,14 @@ struct Directory {
   uint64_t size = 0;
 };
 
-// Replaces what the end record had no room for.
-bool read64(std::string_view data, Directory& directory) {
-  if (directory.end < 20 || !stands(data, locator64, directory.end - 20)) return false;
-  const auto at = numberAt<uint64_t>(data.data() + directory.end - 12);
-  if (!stands(data, endRecord64, at) || data.size() - at < 56) return false;
+// What a further record tells, for which the end record has no room. `counted`: its numbers of entries agree.
+std::optional<Directory> read64(std::string_view data, uint64_t end, bool& counted) {
+  if (end < 20 || !stands(data, locator64, end - 20)) return {};
+  const auto at = numberAt<uint64_t>(data.data() + end - 12);
+  if (!stands(data, endRecord64, at) || data.size() - at < 56) return {};
   const char* record = data.data() + at;
-  directory = {at, numberAt<uint64_t>(record + 48), numberAt<uint64_t>(record + 40)};
-  return numberAt<uint64_t>(record + 24) == numberAt<uint64_t>(record + 32);
+  counted = numberAt<uint64_t>(record + 24) == numberAt<uint64_t>(record + 32);
+  return Directory{at, numberAt<uint64_t>(record + 48), numberAt<uint64_t>(record + 40)};
 }
 
 // The size of the directory's header at `offset`, or 0.
@@ -80,18 +81,23 @@ bool isEndRecord(std::string_view data, size_t at) {
          stands(data, centralHeader, offset) || (size && stands(data, centralHeader, uint64_t{at} - size));
 }
 
-// Values that have no room in the header stand in the extra field with the id 1, in this order.
-void readExtra64(std::string_view extra, ZipEntry& entry) {
+// Reads values that have no room in the header, which stand in this order, and the name that some readers
+// show in place of the other one.
+void readExtra(std::string_view extra, ZipEntry& entry) {
+  constexpr uint16_t large = 1, unicodePath = 0x7075;
+  constexpr size_t versionAndChecksum = 5;
   Reader fields(extra);
   uint16_t id, size;
   std::string_view field;
   while (fields.read(id) && fields.read(size) && fields.read(field, size)) {
-    if (id != 1) continue;
-    Reader values(field);
-    for (uint64_t* value : {&entry.size, &entry.compressedSize, &entry.offset}) {
-      if (*value == 0xFFFFFFFF && !values.read(*value)) return;
+    if (id == large) {
+      Reader values(field);
+      for (uint64_t* value : {&entry.size, &entry.compressedSize, &entry.offset}) {
+        if (*value == 0xFFFFFFFF && !values.read(*value)) break;
+      }
+    } else if (id == unicodePath && size > versionAndChecksum) {
+      entry.otherNames.emplace_back(field.substr(versionAndChecksum));
     }
-    return;
   }
 }
 
@@ -104,35 +110,50 @@ void readCommon(const char* fields, ZipEntry& entry) {
   entry.size = numberAt<uint32_t>(fields + 16);
 }
 
+void readNames(std::string_view nameAndExtra, size_t nameLength, ZipEntry& entry) {
+  constexpr uint64_t kForEntry = 200;
+  Purse::pay(kForEntry + nameAndExtra.size());
+  const std::string_view name = nameAndExtra.substr(0, nameLength);
+  entry.name = name.substr(0, name.find('\0'));
+  if (entry.name.size() < name.size()) entry.otherNames.emplace_back(name);
+  readExtra(nameAndExtra.substr(name.size()), entry);
+}
+
+// By the directory's header, which is whole.
 ZipEntry entryAt(const char* header) {
   ZipEntry entry;
-  const size_t nameLength = numberAt<uint16_t>(header + 28);
-  const std::string_view name(header + centralHeaderSize, nameLength);
-  entry.name = name.substr(0, name.find('\0'));
   readCommon(header + 8, entry);
   entry.offset = numberAt<uint32_t>(header + 42);
-  readExtra64({name.data() + nameLength, numberAt<uint16_t>(header + 30)}, entry);
+  const size_t name = numberAt<uint16_t>(header + 28), extra = numberAt<uint16_t>(header + 30);
+  readNames({header + centralHeaderSize, name + extra}, name, entry);
   return entry;
 }
 
-// How much of the packed data was used and how much came out.
-struct Unpacked {
-  size_t in;
-  size_t out;
-  bool ended = true;  // false when there may be more
-  bool sound = true;
-};
-
-Unpacked copyStored(std::string_view packed, std::string& out) {
-  const size_t size = std::min(packed.size(), out.size());
-  std::copy_n(packed.begin(), size, out.begin());
-  return {size, size};
+// Where the data begin behind the header at this place, which may be outside.
+size_t behindHeader(std::string_view data, size_t at) {
+  const char* header = data.data() + at;
+  return at + localHeaderSize + numberAt<uint16_t>(header + 26) + numberAt<uint16_t>(header + 28);
 }
 
-Unpacked inflateRaw(std::string_view packed, std::string& out) {
-  Inflater inflater(packed, -MAX_WBITS);
-  const size_t size = inflater.read(out.data(), out.size());
-  return {inflater.taken(), size, inflater.ended(), !inflater.damaged()};
+// By the header in front of the data. What it can't tell may stand behind them.
+ZipEntry localEntryAt(std::string_view data, size_t at) {
+  ZipEntry entry;
+  const char* header = data.data() + at;
+  readCommon(header + 6, entry);
+  entry.offset = at;
+  const size_t name = numberAt<uint16_t>(header + 26), extra = numberAt<uint16_t>(header + 28);
+  readNames(data.substr(at + localHeaderSize, name + extra), name, entry);
+  if (entry.compressedSize) return entry;
+  constexpr auto descriptor = "PK\7\x8"sv;
+  const std::string_view packed = data.substr(std::min(behindHeader(data, at), data.size()));
+  const size_t end = packed.find(descriptor);
+  Purse::pay(std::min(end, packed.size()));
+  if (end != packed.npos && packed.size() - end >= 16 && numberAt<uint32_t>(packed.data() + end + 8) == end) {
+    entry.checksum = numberAt<uint32_t>(packed.data() + end + 4);
+    entry.compressedSize = end;
+    entry.size = numberAt<uint32_t>(packed.data() + end + 12);
+  }
+  return entry;
 }
 
 const char* methodName(uint32_t method) {
@@ -175,38 +196,49 @@ ZipResult ZipArchive::list() {
 
   const auto count = numberAt<uint16_t>(record.data() + 10);
   // Most readers list an archive whose numbers of entries differ.
-  bool counted = whole < 12 || count == numberAt<uint16_t>(record.data() + 8);
-  Directory directory{end, numberAt<uint32_t>(record.data() + 16), numberAt<uint32_t>(record.data() + 12)};
-  if (count == 0xFFFF || directory.offset == 0xFFFFFFFF) counted &= read64(data_, directory);
+  bool counted = whole < 12 || count == numberAt<uint16_t>(record.data() + 8), counted64 = true;
+  std::vector<Directory> directories{
+      {end, numberAt<uint32_t>(record.data() + 16), numberAt<uint32_t>(record.data() + 12)}};
+  const bool needs64 = count == 0xFFFF || directories[0].offset == 0xFFFFFFFF;
+  const std::optional<Directory> large = read64(data_, end, counted64);
+  if (needs64) counted &= large && counted64;
+  // Some readers go by the one, some by the other, whatever the first tells.
+  if (large) directories.insert(needs64 ? directories.begin() : directories.end(), *large);
 
-  uint64_t at = directory.offset;
-  if (!stands(data_, centralHeader, at)) {
-    // Something stands before the archive, or the offset is lost.
-    uint64_t start = directory.end - directory.size;
-    if (!stands(data_, centralHeader, start) && whole < endRecordSize) start = runBefore(data_, end);
-    if (stands(data_, centralHeader, start)) {
-      shift_ = start - at;
-      at = start;
+  ZipResult result = ZipResult::damaged;
+  std::vector<uint64_t> read;
+  for (const Directory& directory : directories) {
+    // The first place is wrong when something stands before the archive.
+    std::vector<uint64_t> places{directory.offset, directory.end - directory.size};
+    if (whole < endRecordSize) places.push_back(runBefore(data_, end));
+    std::erase_if(places, [&](uint64_t at) { return !stands(data_, centralHeader, at); });
+    if (places.empty()) places.push_back(directory.offset);
+    for (const uint64_t at : places) {
+      if (std::ranges::find(read, at) != read.end()) continue;
+      read.push_back(at);
+      const ZipResult next = readEntries(at, at - directory.offset);
+      if (read.size() == 1 || result == ZipResult::damaged) result = next;
     }
   }
-
-  const ZipResult result = readEntries(at);
   return counted ? result : ZipResult::damaged;
 }
 
-ZipResult ZipArchive::readEntries(uint64_t at) {
+// `shift`: bytes before the archive's own start.
+ZipResult ZipArchive::readEntries(uint64_t at, uint64_t shift) {
   if (at > data_.size()) return ZipResult::damaged;
+  bool isNamed = true;
   while (at < data_.size() && !stands(data_, endRecord, at) && !stands(data_, endRecord64, at)) {
     const uint64_t size = headerSize(data_, at);
     if (!size || size > data_.size() - at) {
       return entries_.empty() ? ZipResult::damaged : ZipResult::brokenList;
     }
     ZipEntry entry = entryAt(data_.data() + at);
-    if (entry.name.empty()) return ZipResult::damaged;
-    entries_.push_back(std::move(entry));
+    if (stands(data_, localHeader, entry.offset + shift)) entry.offset += shift;
+    isNamed &= !entry.name.empty();
+    if (!entry.name.empty()) entries_.push_back(std::move(entry));
     at += size;
   }
-  return ZipResult::ok;
+  return isNamed ? ZipResult::ok : ZipResult::damaged;
 }
 
 const ZipEntry* ZipArchive::find(std::string_view name) const {
@@ -216,64 +248,81 @@ const ZipEntry* ZipArchive::find(std::string_view name) const {
 }
 
 void ZipArchive::recover() {
-  if (result_ == ZipResult::ok) return;
-  std::vector<ZipEntry> entries;
-  size_t names = 0;  // bytes of them; where headers are made to overlap they would take much room
-  // None hides the next one, whatever it tells of its length.
-  for (size_t at = 0; (at = data_.find(localHeader, at)) != data_.npos; at += localHeader.size()) {
-    const std::string_view header = data_.substr(at);
-    if (header.size() < localHeaderSize || names > data_.size()) break;
-    const std::string_view name = header.substr(localHeaderSize, numberAt<uint16_t>(header.data() + 26));
-    ZipEntry entry;
-    entry.name = name.substr(0, name.find('\0'));
-    entry.offset = at;
-    readCommon(header.data() + 6, entry);
-    if (entry.name.empty() || entry.method > 99) continue;
-    names += entry.name.size();
-    entries.push_back(std::move(entry));
+  std::map<uint64_t, size_t> listed;  // by their places
+  for (size_t i = 0; i < entries_.size(); ++i) listed.emplace(entries_[i].offset, i);
+  for (size_t at = 0; (at = data_.find(localHeader, at)) != data_.npos;) {
+    const size_t left = data_.size() - at;
+    if (left < localHeaderSize) break;
+    if (numberAt<uint16_t>(data_.data() + at + 26) > left - localHeaderSize) {
+      at += localHeader.size();
+      continue;
+    }
+    ZipEntry entry = localEntryAt(data_, at);
+    const auto found = listed.find(at);
+    const size_t data = std::min(behindHeader(data_, at), data_.size());
+    // Only what the directory and the header agree on is passed over: else none hides the next one.
+    at += localHeader.size();
+    if (found != listed.end()) {
+      ZipEntry& known = entries_[found->second];
+      if (known.name != entry.name) known.otherNames.push_back(std::move(entry.name));
+      const bool isAgreed = !entry.compressedSize || known.compressedSize == entry.compressedSize;
+      if (result_ == ZipResult::ok && isAgreed && known.compressedSize <= data_.size() - data)
+        at = data + static_cast<size_t>(known.compressedSize);
+    } else if (!entry.name.empty() && entry.method <= 99) {
+      entries_.push_back(std::move(entry));
+    }
   }
-  shift_ = 0;
-  if (entries.size() > entries_.size()) entries_ = std::move(entries);
 }
 
-ZipResult ZipArchive::extract(const ZipEntry& entry, Budget& budget, std::string& out, uint64_t most) const {
+ZipResult ZipArchive::extract(const ZipEntry& entry, std::string& out, uint64_t most) const {
   out.clear();
   const uint64_t size = std::min(entry.size, most);
   if (!size) return ZipResult::empty;
   if (entry.encrypted || (entry.method != 0 && entry.method != 8)) return ZipResult::unsupported;
-  if (size > UINT32_MAX) return ZipResult::overBudget;
+  if (size > UINT32_MAX) return ZipResult::tooLarge;
 
-  uint64_t at = entry.offset + shift_;
-  if (!stands(data_, localHeader, at)) at = entry.offset;
-  if (!stands(data_, localHeader, at) || data_.size() - at < localHeaderSize) return ZipResult::damaged;
-  const char* header = data_.data() + at;
-  at += uint64_t{localHeaderSize} + numberAt<uint16_t>(header + 26) + numberAt<uint16_t>(header + 28);
+  if (!stands(data_, localHeader, entry.offset) || data_.size() - entry.offset < localHeaderSize)
+    return ZipResult::damaged;
+  const size_t at = behindHeader(data_, static_cast<size_t>(entry.offset));
   if (at >= data_.size() || !entry.compressedSize) return ZipResult::damaged;
   const std::string_view packed =
-      data_.substr(static_cast<size_t>(at)).substr(0, std::min<uint64_t>(entry.compressedSize, UINT32_MAX));
+      data_.substr(at, static_cast<size_t>(std::min<uint64_t>(entry.compressedSize, UINT32_MAX)));
 
-  // Packed data that gives little costs time.
-  if (!budget.take(std::max<uint64_t>(size, packed.size()))) return ZipResult::overBudget;
-  Purse::pay(size);
-  out.resize(static_cast<size_t>(size));
-  const Unpacked unpacked = entry.method == 0 ? copyStored(packed, out) : inflateRaw(packed, out);
-  if (!unpacked.sound || !unpacked.out) {
-    out.clear();
-    return ZipResult::damaged;
+  // How much of the packed data was used, and whether there may be more.
+  uint64_t in = std::min<uint64_t>(size, packed.size());
+  bool hasEnded = true;
+  if (entry.method == 0) {
+    Purse::pay(in);
+    out = packed.substr(0, static_cast<size_t>(in));
+  } else {
+    Inflater inflater(packed, -MAX_WBITS);
+    constexpr uint64_t kPiece = 1 << 16;
+    for (uint64_t read = kPiece; read == kPiece && out.size() < size;) {
+      const size_t before = out.size();
+      out.resize(before + static_cast<size_t>(std::min(kPiece, size - before)));
+      read = inflater.read(out.data() + before, out.size() - before);
+      out.resize(before + static_cast<size_t>(read));
+    }
+    in = inflater.taken();
+    hasEnded = inflater.ended();
+    if (inflater.damaged()) out.clear();
   }
+  if (out.empty()) return ZipResult::damaged;
+  const size_t unpacked = out.size();
+  Purse::pay(size - unpacked);
+  out.resize(static_cast<size_t>(size));
   // The checksum tells nothing about a part.
-  if (unpacked.in == entry.compressedSize && (unpacked.ended || unpacked.out < out.size())) {
+  if (in == entry.compressedSize && (hasEnded || unpacked < size)) {
     const auto* data = reinterpret_cast<const Bytef*>(out.data());
-    if (crc32(0, data, static_cast<uInt>(unpacked.out)) != entry.checksum) return ZipResult::damaged;
+    if (crc32(0, data, static_cast<uInt>(unpacked)) != entry.checksum) return ZipResult::damaged;
   }
   entry.extracted = true;
   return ZipResult::ok;
 }
 
 std::string ZipArchive::startOf(const ZipEntry& entry) const {
-  Budget budget;
   std::string bytes;
-  extract(entry, budget, bytes, 8);
+  extract(entry, bytes, 8);
   return bytes;
 }
 

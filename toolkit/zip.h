@@ -6,8 +6,6 @@
 #include <string_view>
 #include <vector>
 
-#include "toolkit/budget.h"
-
 class Dump;
 
 enum class ZipResult : uint32_t {
@@ -15,13 +13,14 @@ enum class ZipResult : uint32_t {
   empty = 2,        // an entry that declares no bytes
   brokenList = 3,   // the directory is damaged behind its first entry
   damaged = 4,      // the archive can't be opened, or the entry can't be read
-  overBudget = 5,   // the entry needs more than the budget has left
+  tooLarge = 5,     // of 4 GB and more
   unsupported = 6,  // encrypted, or neither stored nor deflated
 };
 
 struct ZipEntry {
-  std::string name;             // never empty
-  uint64_t compressedSize = 0;  // these two as the directory declares them
+  std::string name;                     // never empty
+  std::vector<std::string> otherNames;  // some readers show one of these
+  uint64_t compressedSize = 0;          // these two as the directory declares them
   uint64_t size = 0;
   uint32_t method = 0;  // 0 stored, 8 deflate, 12 bzip2, 14 LZMA, 99 AES
   uint32_t checksum = 0;
@@ -42,14 +41,13 @@ class ZipArchive {
   // The first of that name, or null.
   const ZipEntry* find(std::string_view name) const;
 
-  // Lists the entries by their own headers when the directory is damaged. The result stays.
+  // Adds what only the headers of single entries tell, as readers see it that repair archives or go through
+  // them from front to back. The result stays.
   void recover();
 
   // `out` receives exactly the declared size, or the first `most` bytes, with zeros behind what the archive
-  // has of it; nothing unless the result is ok, or `damaged` for nothing but a wrong checksum. The budget is
-  // charged with it, or with the packed size when that is larger.
-  ZipResult extract(const ZipEntry& entry, Budget& budget, std::string& out,
-                    uint64_t most = UINT64_MAX) const;
+  // has of it; nothing unless the result is ok, or `damaged` for nothing but a wrong checksum.
+  ZipResult extract(const ZipEntry& entry, std::string& out, uint64_t most = UINT64_MAX) const;
   // As many bytes as tell the type of a file.
   std::string startOf(const ZipEntry& entry) const;
 
@@ -57,11 +55,10 @@ class ZipArchive {
 
  private:
   ZipResult list();
-  ZipResult readEntries(uint64_t at);
+  ZipResult readEntries(uint64_t at, uint64_t shift);
 
   std::string_view data_;
   uint64_t flags_ = 0;  // defects of the end record, by their names in print
-  uint64_t shift_ = 0;  // bytes before the archive's own start
   std::vector<ZipEntry> entries_;
   ZipResult result_;
 };

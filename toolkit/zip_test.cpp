@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "toolkit/purse.h"
 #include "toolkit/testzip.h"
 
 namespace {
@@ -12,8 +13,8 @@ std::string contents(const std::string& bytes) {
   std::string out = std::to_string(static_cast<int>(zip.result())) + ":";
   for (const ZipEntry& entry : zip.entries()) {
     std::string data;
-    Budget budget(1 << 20);
-    const auto result = static_cast<int>(zip.extract(entry, budget, data));
+    auto result = static_cast<int>(ZipResult::tooLarge);
+    if (!Purse(1 << 22).spendOn([&] { result = static_cast<int>(zip.extract(entry, data)); })) data.clear();
     out += " " + entry.name + (result ? "!" + std::to_string(result) : "=" + data);
   }
   return out;
@@ -57,9 +58,6 @@ TEST(ZipTest, ListsAndExtractsDamagedArchivesAsFarAsTheyGo) {
        "0: a!4 b!4"},
       {"wrong checksum", testZip({{"a", "one", 8, 0, -1, 1}, {"b", "two", 0, 0, -1, 1}}).bytes, "0: a!4 b!4"},
       {"not for us", testZip({{"a", "one", 8, 1}, {"b", "two", 12}, {"c", ""}}).bytes, "0: a!6 b!6 c!2"},
-      {"more than the budget",
-       testZip({{"a", "one", 8, 0, 1 << 20}, {"b", "two", 8, 0, (1 << 20) + 1}}).bytes,
-       "0: a=one" + std::string((1 << 20) - 3, '\0') + " b!5"},
   };
   for (const auto& c : cases) EXPECT_EQ(contents(c.archive), c.contents) << c.what;
 }
@@ -104,9 +102,8 @@ TEST(ZipTest, RecoversWhatADamagedDirectoryLacks) {
     zip.recover();
     EXPECT_EQ(zip.result(), result);
     ASSERT_EQ(zip.entries().size(), 3u);
-    Budget budget;
     std::string data;
-    EXPECT_EQ(zip.extract(*zip.find("a"), budget, data, 3), ZipResult::ok);
+    EXPECT_EQ(zip.extract(*zip.find("a"), data, 3), ZipResult::ok);
     EXPECT_EQ(data, "fir");
   }
 }

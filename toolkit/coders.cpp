@@ -1,0 +1,145 @@
+#include "toolkit/coders.h"
+
+#include <bzlib.h>
+#include <lzma.h>
+
+#include <algorithm>
+#include <array>
+#include <cstdlib>
+#include <memory>
+#include <new>
+
+#include "toolkit/inflate.h"
+#include "toolkit/purse.h"
+#include "toolkit/reader.h"
+
+namespace {
+
+enum Method : uint64_t { kCopy = 0, kDeflate = 0x40108, kBzip2 = 0x40202 };
+
+// What the library's filters were called at first. Their numbers are now the same.
+constexpr struct {
+  uint64_t method;
+  lzma_vli filter;
+} kOldNames[] = {{0x30101, LZMA_FILTER_LZMA1},     {0x3030103, LZMA_FILTER_X86},
+                 {0x3030205, LZMA_FILTER_POWERPC}, {0x3030401, LZMA_FILTER_IA64},
+                 {0x3030501, LZMA_FILTER_ARM},     {0x3030701, LZMA_FILTER_ARMTHUMB},
+                 {0x3030805, LZMA_FILTER_SPARC}};
+
+// Puts together what `read` writes into a buffer, until it leaves some of it empty.
+template <class Read>
+std::string collect(uint64_t size, Read read) {
+  constexpr uint64_t kForByte = 8;  // of what the slower ones write
+  std::string out;
+  std::array<char, 4096> chunk;
+  for (size_t wanted = 0, got = 0; got == wanted && out.size() < size; out.append(chunk.data(), got)) {
+    wanted = static_cast<size_t>(std::min<uint64_t>(chunk.size(), size - out.size()));
+    Purse::pay(kForByte * wanted);
+    got = read(chunk.data(), wanted);
+  }
+  return out;
+}
+
+std::string undoBzip2(std::string_view packed, uint64_t size) {
+  Purse::pay(8 * 900'000 + 16 * uint64_t{packed.size()});  // it unpacks a whole block before it writes a byte
+  bz_stream stream{};
+  if (BZ2_bzDecompressInit(&stream, 0, 0) != BZ_OK) throw std::bad_alloc();
+  const std::unique_ptr<bz_stream, int (*)(bz_stream*)> end(&stream, BZ2_bzDecompressEnd);
+  stream.next_in = const_cast<char*>(packed.data());
+  stream.avail_in = static_cast<unsigned>(packed.size());
+  return collect(size, [&](char* out, size_t room) {
+    stream.next_out = out;
+    stream.avail_out = static_cast<unsigned>(room);
+    BZ2_bzDecompress(&stream);
+    return room - stream.avail_out;
+  });
+}
+
+// The tables that chunks of LZMA2 make anew cost more than unpacking most of them.
+uint64_t countChunks(std::string_view packed) {
+  constexpr uint8_t kPacked = 0x80, kHasProperties = 0xC0;
+  uint64_t count = 0;
+  Reader in(packed);
+  uint8_t control;
+  uint16_t size;
+  while (in.read(control) && control && in.read(size, std::endian::big)) {
+    if (control >= kPacked) {
+      ++count;
+      if (!in.read(size, std::endian::big) || (control >= kHasProperties && !in.skip(1))) break;
+    }
+    if (!in.skip(size + 1u)) break;
+  }
+  return count;
+}
+
+// As LZMA2 that isn't packed, since the library undoes filters only in front of something.
+std::string asChunks(std::string_view plain) {
+  constexpr size_t kLongest = 1 << 16;
+  std::string chunks;
+  for (char control = 1; !plain.empty(); control = 2) {
+    const std::string_view piece = plain.substr(0, kLongest);
+    const size_t size = piece.size() - 1;
+    chunks += {control, static_cast<char>(size >> 8), static_cast<char>(size)};
+    chunks += piece;
+    plain.remove_prefix(piece.size());
+  }
+  return chunks += '\0';
+}
+
+std::optional<std::string> undoFilter(lzma_vli id, std::string_view properties, std::string_view packed,
+                                      uint64_t size) {
+  constexpr uint64_t kTables = 28'000;
+  const bool isPacker = id == LZMA_FILTER_LZMA1 || id == LZMA_FILTER_LZMA2;
+  Purse::pay(kTables * (id == LZMA_FILTER_LZMA2 ? countChunks(packed) + 1 : 1) + packed.size());
+  const auto room = static_cast<uint32_t>(std::clamp<uint64_t>(size, LZMA_DICT_SIZE_MIN, 1 << 30));
+
+  lzma_options_lzma chunks{};
+  chunks.dict_size = room;
+  lzma_filter filters[] = {{id, nullptr}, {LZMA_FILTER_LZMA2, &chunks}, {LZMA_VLI_UNKNOWN, nullptr}};
+  if (lzma_properties_decode(filters, nullptr, reinterpret_cast<const uint8_t*>(properties.data()),
+                             properties.size()) != LZMA_OK)
+    return {};
+  const std::unique_ptr<void, void (*)(void*)> options(filters[0].options, std::free);
+  std::string wrapped;
+  if (isPacker) {
+    // No text refers to what is further away than its own start.
+    static_cast<lzma_options_lzma*>(options.get())->dict_size = room;
+    filters[1].id = LZMA_VLI_UNKNOWN;
+  } else {
+    packed = wrapped = asChunks(packed);
+  }
+
+  lzma_stream stream = LZMA_STREAM_INIT;
+  const std::unique_ptr<lzma_stream, void (*)(lzma_stream*)> end(&stream, lzma_end);
+  const lzma_ret begun = lzma_raw_decoder(&stream, filters);
+  if (begun == LZMA_MEM_ERROR) throw std::bad_alloc();
+  if (begun != LZMA_OK) return {};
+  stream.next_in = reinterpret_cast<const uint8_t*>(packed.data());
+  stream.avail_in = packed.size();
+  return collect(size, [&](char* out, size_t wanted) {
+    stream.next_out = reinterpret_cast<uint8_t*>(out);
+    stream.avail_out = wanted;
+    while (stream.avail_out && lzma_code(&stream, LZMA_RUN) == LZMA_OK) {
+    }
+    return wanted - stream.avail_out;
+  });
+}
+
+}  // namespace
+
+std::optional<std::string> undoCoder(uint64_t method, std::string_view properties, std::string_view packed,
+                                     uint64_t size) {
+  if (method == kCopy) {
+    Purse::pay(packed.size());
+    return std::string(packed.substr(0, static_cast<size_t>(std::min<uint64_t>(size, packed.size()))));
+  }
+  if (method == kBzip2) return undoBzip2(packed, size);
+  if (method == kDeflate) {
+    Inflater inflater(packed, -MAX_WBITS);
+    return collect(size, [&](char* out, size_t room) { return inflater.read(out, room); });
+  }
+  const auto* const old = std::ranges::find(kOldNames, method, [](const auto& name) { return name.method; });
+  const lzma_vli filter = old == std::end(kOldNames) ? method : old->filter;
+  if (!lzma_filter_decoder_is_supported(filter)) return {};
+  return undoFilter(filter, properties, packed, size);
+}

@@ -1,0 +1,12 @@
+// Undoes what packs data in 7z archives.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+
+// `method` and `properties` are those of a coder in the archive, `size` is what it should give: damaged data
+// give less. None when the method isn't known, or a cipher.
+std::optional<std::string> undoCoder(uint64_t method, std::string_view properties, std::string_view packed,
+                                     uint64_t size);
