@@ -60,23 +60,41 @@ bool isTextInBase64(TBLOCK body) {
          });
 }
 
+// Whether the "=" at a place of a text stands behind the name of a URL's parameter.
+bool isOfParameter(TBLOCK text, uint32_t place) {
+  constexpr uint32_t kLongestName = 32;
+  for (uint32_t i = 1; i <= std::min(place, kLongestName); ++i) {
+    const uint8_t c = text[place - i];
+    if (c == '?' || c == '&' || c == ';') return i > 1;
+    if (!(BitChars[c] & (bitAlpha | bitDigit)) && c != '_' && c != '-' && c != '.') return false;
+  }
+  return false;
+}
+
 bool isQuotedPrintable(TBLOCK body) {
   constexpr uint32_t kLeast = 3;
   constexpr uint32_t kMostOthers = 16;  // more than escapes: readers would see them
   uint32_t escapes = 0, others = 0;
-  for (int64_t at; others <= escapes + kMostOthers && (at = body.find('=')) >= 0;) {
-    body.advance(static_cast<uint32_t>(at) + 1);
-    const bool isEscape = body.len > 1 && (body.front() == '\n' || body.view().starts_with("\r\n") ||
-                                           (BitChars[body[0]] & bitHexa && BitChars[body[1]] & bitHexa));
+  for (int64_t at = -1;
+       others <= escapes + kMostOthers && (at = body.find('=', static_cast<uint32_t>(at + 1))) >= 0;) {
+    const TBLOCK next = body.from(static_cast<uint32_t>(at) + 1);
+    const bool isByte = next.len > 1 && BitChars[next[0]] & bitHexa && BitChars[next[1]] & bitHexa;
+    const bool isEscape =
+        isByte ? syntax::beginsWith(next, "3D") || !isOfParameter(body, static_cast<uint32_t>(at))
+               : next.view().starts_with('\n') || next.view().starts_with("\r\n");
     ++(isEscape ? escapes : others);
   }
   return escapes >= kLeast && escapes > others;
 }
 
+TBLOCK bodyOf(const BLOCKPART& part) {
+  return part.partText.from(part.partText.len - part.bodyLength);
+}
+
 // The encoding that the body of a text has in place of the one that its header tells; null when it has that.
 const char* otherEncoding(const BLOCKPART& part) {
   const bool isText = part.contentKind == pcText || part.contentKind == pcNone;
-  const TBLOCK body = part.partText.from(part.partText.len - part.bodyLength);
+  const TBLOCK body = bodyOf(part);
   if (!isText || body.empty()) return nullptr;
   if (isTextInBase64(body)) return syntax::isSame(part.encoding, "base64") ? nullptr : "base64";
   if (syntax::isSame(part.encoding, "quoted-printable")) return nullptr;
@@ -85,13 +103,22 @@ const char* otherEncoding(const BLOCKPART& part) {
   return isDecoded ? "8bit" : nullptr;
 }
 
+// Whether the body shows that it is in the encoding that its header tells first.
+bool isAsTold(const BLOCKPART& part) {
+  const TBLOCK body = bodyOf(part);
+  return (syntax::isSame(part.encoding, "quoted-printable") && isQuotedPrintable(body)) ||
+         (syntax::isSame(part.encoding, "base64") && isTextInBase64(body));
+}
+
 // What stands first counts.
 void addFields(const BLOCKPART& part, Insertions& out) {
   STR lines;
-  for (const char* name : {"Content-Type", "Content-Transfer-Encoding", "Content-Disposition"}) {
+  constexpr const char* kEncoding = "Content-Transfer-Encoding";
+  for (const char* const name : {"Content-Type", kEncoding, "Content-Disposition"}) {
     TBLOCKVECT values;
     part.findHeaderValues(toBlock(name), values);
     if (!values.count() || syntax::isSame(values[0], values.back())) continue;
+    if (name == kEncoding && isAsTold(part)) continue;
     lines.append(name).append(": ").append(values.back().view());
     lines += '\n';
   }

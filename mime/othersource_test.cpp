@@ -22,6 +22,8 @@ TEST(OtherSource, IsWhatOtherProgramsRead) {
       {"Content-Transfer-Encoding: base64\n\n" + plain,
        "Content-Transfer-Encoding: 8bit\nContent-Transfer-Encoding: base64\n\n" + plain},
       {"A: b\n\n=41=42=\nc", "Content-Transfer-Encoding: quoted-printable\nA: b\n\n=41=42=\nc"},
+      {"A: b\n\nhttp://a.b/?c=41&d=42&e=43", ""},
+      {"Content-Transfer-Encoding: quoted-printable\nContent-Transfer-Encoding: 8bit\n\n=41=42=43", ""},
       {"A: b\n\n-----BEGIN PGP MESSAGE-----\n\nwcBMA2n0Ne1tG6QBAQf/YwP1pVhNn0Zs3L8r9Qk2x7T0fYw\n", ""},
       // Fields given twice
       {"Content-Type: text/plain\nContent-Type: TEXT/plain\n\n", ""},
