@@ -287,7 +287,7 @@ bool isMostlyUtf8(TBLOCK text) {
 // UTF-16 each script has many other bytes.
 bool isPlain(TBLOCK text) {
   constexpr uint32_t kShort = 64;
-  const auto others = std::ranges::count_if(
+  const int64_t others = std::ranges::count_if(
       text, [](uint8_t c) { return c > '~' || (c < ' ' && c != '\t' && c != '\n' && c != '\r'); });
   return !others || (text.len > kShort && others < int64_t{text.len} / 8);
 }

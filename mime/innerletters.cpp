@@ -53,7 +53,7 @@ STR escaped(const STR& text) {
 }
 
 constexpr uint32_t kReadPerCopied =
-    8;  // bytes that are read in the time that it takes to copy one and keep it
+    16;  // bytes that are read in the time that it takes to copy one and keep it
 
 // Fields of a text in the internal form.
 constexpr const char* kPlainText = "Content-Type: text/plain; charset=windows-1252";
