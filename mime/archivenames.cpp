@@ -1,4 +1,4 @@
-// Names of the members of an archive, read from its headers; nothing is unpacked.
+// Names of the members of an archive, read from its headers; no member is unpacked.
 #include <algorithm>
 #include <charconv>
 #include <numeric>
@@ -6,8 +6,10 @@
 #include <set>
 #include <vector>
 
+#include "core/compare.h"
 #include "core/numbers.h"
 #include "mime/blockpart.h"
+#include "toolkit/coders.h"
 #include "toolkit/purse.h"
 #include "toolkit/reader.h"
 #include "toolkit/sevenzip.h"
@@ -193,7 +195,7 @@ struct TarExtra {
     while (!lines.empty()) {
       const auto length = static_cast<uint32_t>(std::clamp(toInt32(lines.view()), 0, INT32_MAX));
       if (!length || length > lines.len) break;
-      TBLOCK line = lines.first(length - 1);
+      TBLOCK line = lines.first(length - 1).leftTrimmed();
       lines.advance(length);
       TBLOCK::BlockBeforeChar(line, ' ');
       const std::string_view key = TBLOCK::BlockBeforeChar(line, '=').view();
@@ -203,9 +205,13 @@ struct TarExtra {
   }
 };
 
-// Whether a record has the checksum of a header, in which its own eight bytes count as blanks.
-bool isTarHeader(TBLOCK record) {
+constexpr uint32_t kTarRecord = 512;
+
+// Whether a text begins with the checksum of a header, in which its own eight bytes count as blanks.
+bool isTarHeader(TBLOCK text) {
   constexpr uint32_t at = 148, length = 8;
+  if (text.len < kTarRecord) return false;
+  const TBLOCK record = text.first(kTarRecord);
   const std::string_view digits = record.first(at + length).from(at).leftTrimmed().view();
   uint32_t expected = 0;
   const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), expected, 8);
@@ -215,12 +221,12 @@ bool isTarHeader(TBLOCK record) {
 }
 
 std::vector<STR> tarMembers(TBLOCK content) {
-  constexpr uint32_t record = 512;
+  constexpr uint32_t record = kTarRecord;
   std::vector<STR> members;
   TarExtra extra, common;
   uint64_t next = 0;  // where the next header stands by what this one tells: other programs may find another
   for (uint32_t at = 0; content.len - at > record; at += record) {
-    const TBLOCK header = content.from(at).first(record);
+    const TBLOCK header = content.from(at);
     if (at != next && !isTarHeader(header)) continue;
     const char type = static_cast<char>(header[156]);
     const TBLOCK behind = content.from(at + record);
@@ -248,6 +254,21 @@ std::vector<STR> tarMembers(TBLOCK content) {
     if (at >= next) next = at + record + (hasData ? (size + record - 1) / record * record : 0);
   }
   return members;
+}
+
+// Of a single file that is packed: that of the archive without its ending, and the one that gzip keeps.
+std::vector<STR> packedNames(TBLOCK fileName, std::string_view content) {
+  constexpr uint8_t hasExtra = 4, hasName = 8;
+  std::vector<STR> names;
+  addMember("", fileName.view().substr(0, fileName.view().rfind('.')), names);
+  Reader header(content, 3);
+  uint8_t flags;
+  uint16_t extra = 0;
+  std::string_view name;
+  if (content.starts_with('\x1F') && header.read(flags) && flags & hasName && header.skip(6) &&
+      (!(flags & hasExtra) || (header.read(extra) && header.skip(extra))) && header.readTerminated(name))
+    addMember("", name, names);
+  return names;
 }
 
 // The first name, UTF-16 text that begins behind the last mark of a names block.
@@ -298,7 +319,10 @@ void BLOCKPART::parseZipPart() {
 }
 
 bool BLOCKPART::parseRarPart() {
-  const std::string_view content = decodeContent().view();
+  std::string_view content = decodeContent().view();
+  // Programs pass over what stands before it.
+  if (syntax::isSame(extension, "rar"))
+    content.remove_prefix(std::min(content.find("Rar!\x1A\7"), content.size()));
   if (content.size() < 8 || !content.starts_with("Rar!")) return false;
   const bool isNewer = content.starts_with("Rar!\x1A\7\1");
   listMembers('!', isNewer ? rar5Members(content) : rar4Members(content), SIZE_MAX, true);
@@ -306,8 +330,17 @@ bool BLOCKPART::parseRarPart() {
 }
 
 void BLOCKPART::parseTarPart() {
-  if (fileKind != fkTar || decodeContent().len < 512) return;
-  listMembers('!', tarMembers(body), kMaxNames, false);
+  constexpr int32_t kinds[] = {fkTar, fkGzip, fkBzip2, fkXz};
+  if (std::ranges::find(kinds, fileKind) == std::end(kinds)) return;
+  const TBLOCK content = decodeContent();
+  // Programs unpack it whatever its name is.
+  std::optional<std::string> unpacked = undoCompression(content.view(), kTarRecord);
+  const bool isTar = isTarHeader(unpacked ? toBlock(*unpacked) : content);
+  if (unpacked && isTar) unpacked = undoCompression(content.view(), UINT64_MAX);
+  if (isTar || (fileKind == fkTar && content.len >= kTarRecord))
+    listMembers('!', tarMembers(unpacked ? toBlock(*unpacked) : content), kMaxNames, false);
+  else if (unpacked)
+    listMembers('!', packedNames(fileName, content.view()), kMaxNames, false);
 }
 
 void BLOCKPART::parse7ZipPart() {

@@ -1,8 +1,11 @@
 #include <gtest/gtest.h>
 
+#include <numeric>
+
 #include "core/block.h"
 #include "mime/testmail.h"
 #include "toolkit/purse.h"
+#include "toolkit/testing.h"
 
 namespace {
 
@@ -14,9 +17,11 @@ std::string number(uint32_t value, int bytes) {
   return s;
 }
 
-std::string zipMember(const std::string& name, const std::string& data, int method = 0, int flags = 0) {
+std::string zipMember(const std::string& name, const std::string& data, int method = 0, int flags = 0,
+                      const std::string& extra = "ex") {
   return "PK\3\4\24\0"s + number(flags, 2) + number(method, 2) + std::string(8, 'x') +
-         number(data.size(), 4) + "size" + number(name.size(), 2) + number(2, 2) + name + "ex" + data;
+         number(data.size(), 4) + "size" + number(name.size(), 2) + number(extra.size(), 2) + name + extra +
+         data;
 }
 
 std::string rarFile(const std::string& name, const std::string& data) {
@@ -28,6 +33,11 @@ std::string tarFile(const std::string& name, const std::string& size, size_t dat
   std::string record = name + std::string(124 - name.size(), '\0') + size;
   record.resize(512 * (1 + dataRecords));
   return record;
+}
+
+std::string gzipped(const std::string& data) {
+  const std::string zlib = deflated(data);
+  return "\x1F\x8B\x08\0\0\0\0\0\0\3"s + zlib.substr(2, zlib.size() - 6);
 }
 
 std::string listing(const std::string& fileName, const std::string& content,
@@ -163,6 +173,60 @@ TEST(ArchiveNames, TarExtensions) {
 TEST(ArchiveNames, SevenZip) {
   EXPECT_EQ(listing("x.7z", "7z\x11zz\x11\x0D\0a\0,\0\0\0c\0d\0\0\0"s), "!x.7z:a_");
   EXPECT_EQ(listing("x.7z", "7zz\x11"s), "");
+}
+
+// Programs differ in what they go by: each name counts.
+TEST(ArchiveNames, AllThatProgramsShow) {
+  const auto typed = [](std::string file, char type) { return file.replace(156, 1, 1, type); };
+  const auto pax = [&](const std::string& lines, char type = 'x') {
+    return typed(tarFile("p", "0000777", 1), type).replace(512, lines.size(), lines);
+  };
+  const auto summed = [](std::string file) {
+    file.replace(148, 8, 8, ' ');
+    const int sum = std::accumulate(file.begin(), file.begin() + 512, 0);
+    std::string digits;
+    for (int shift = 15; shift >= 0; shift -= 3) digits += static_cast<char>('0' + (sum >> shift & 7));
+    return file.replace(148, 6, digits);
+  };
+  const std::string end(512, '\0'), program = tarFile("b.exe", "0", 0), text = tarFile("a.txt", "0", 0);
+  const std::string tar = summed(text) + summed(program) + end;
+  const std::string path = "\x75\x70\x0A\0\1sums"s + "b.exe";
+  const std::string end64 =
+      "PK\6\6" + std::string(28, '\0') + number(1, 4) + std::string(4, '\0') + "size" + std::string(4, '\0');
+  const std::string rar = "Rar!\x1A\7\0"s, large = rarFile(std::string(8, '\0') + "b.exe", "");
+  const struct {
+    const char* what;
+    std::string name, archive, extensions;
+  } cases[] = {
+      {"Unicode path", "x.zip", zipMember("a.txt", "", 0, 0, path), "txt exe "},
+      {"RAR for large files", "x.rar", rar + std::string(large).replace(4, 1, "\x81").replace(26, 1, "\5"),
+       "exe "},
+      {"RAR with a Unicode name", "x.rar", rar + rarFile("a.txt\0\0\0b.ex\0e"s, "").replace(4, 1, "\x82"),
+       "txt exe "},
+      {"RAR with a run of its plain name", "x.rar",
+       rar + rarFile("b.txe\0\0\xC0\0exe"s, "").replace(4, 1, "\x82"), "txe exe "},
+      {"something before a RAR", "x.rar", "junk" + rar + rarFile("b.exe", ""), "exe "},
+      {"secret names of RAR", "x.rar", rar + "cc\x73\x80\0\x0D\0"s + std::string(6, '\0'), "secret "},
+      {"and of RAR 5", "x.rar", "Rar!\x1A\7\1\0crc_\2\4\0"s, "secret "},
+      {"and of 7z", "x.7z",
+       "7z\xBC\xAF\x27\x1C\0\4sums\1\0\0\0\0\0\0\0\x17\0\0\0\0\0\0\0sums-"s +
+           "\x17\6\0\1\x09\1\0\7\x0B\1\0\1\4\6\xF1\7\1\x0C\1\0\0\0\0"s,
+       "secret "},
+      {"older pax", "x.tar", pax("14 path=b.exe\n", 'X') + text + end, "exe txt "},
+      {"pax for all", "x.tar", pax("14 path=b.exe\n", 'g') + text + end, "exe txt "},
+      {"pax and a long name", "x.tar",
+       pax("14 path=b.exe\n") + typed(tarFile("l", "5", 1), 'L').replace(512, 5, "a.txt") + text + end,
+       "exe txt "},
+      {"sparse file", "x.tar", pax(" 26 GNU.sparse.name=b.exe\n") + text + end, "exe txt "},
+      {"wrong size", "x.tar", tarFile("a.txt", "7777", 0) + summed(program) + end, "txt exe "},
+      {"packed", "x.tar", gzipped(tar), "txt exe "},
+      {"packed alone", "b.exe.gz", gzipped("MZ"), "exe "},
+  };
+  for (const auto& c : cases) {
+    std::string extensions;
+    listing(c.name, c.archive, &extensions);
+    EXPECT_EQ(extensions, c.extensions) << c.what;
+  }
 }
 
 TEST(ArchiveNames, OtherFilesHaveNone) {

@@ -30,7 +30,8 @@ constexpr KindOf kExtensions[] = {
     {"js", fkScript}, {"vb", fkScript}, {"vbs", fkScript}, {"jse", fkScript}, {"vbe", fkScript},
     {"lnk", fkLnk},   {"scr", fkScr},   {"hta", fkHta},    {"ace", fkAce},    {"jar", fkJar},
     {"wsf", fkWsf},   {"gz", fkGzip},   {"tgz", fkGzip},   {"pif", fkPif},    {"chm", fkChm},
-    {"bz2", fkBzip2}, {"xz", fkXz},
+    {"bz2", fkBzip2}, {"xz", fkXz},     {"tbz", fkBzip2},  {"tbz2", fkBzip2}, {"txz", fkXz},
+    {"lzma", fkXz},   {"rar", fkZip},
 };
 
 // How files begin in base64.

@@ -13,6 +13,8 @@
 #include "toolkit/purse.h"
 #include "toolkit/reader.h"
 
+using namespace std::string_view_literals;
+
 namespace {
 
 enum Method : uint64_t { kCopy = 0, kDeflate = 0x40108, kBzip2 = 0x40202 };
@@ -26,28 +28,32 @@ constexpr struct {
                  {0x3030501, LZMA_FILTER_ARM},     {0x3030701, LZMA_FILTER_ARMTHUMB},
                  {0x3030805, LZMA_FILTER_SPARC}};
 
-// Puts together what `read` writes into a buffer, until it leaves some of it empty.
+// Puts together what `read` writes into a buffer, until it leaves some of it empty. `cost`: of each byte.
 template <class Read>
-std::string collect(uint64_t size, Read read) {
-  constexpr uint64_t kForByte = 8;  // of what the slower ones write
+std::string collect(uint64_t size, uint64_t cost, Read read) {
   std::string out;
-  std::array<char, 4096> chunk;
+  std::array<char, 1 << 14> chunk;
   for (size_t wanted = 0, got = 0; got == wanted && out.size() < size; out.append(chunk.data(), got)) {
     wanted = static_cast<size_t>(std::min<uint64_t>(chunk.size(), size - out.size()));
-    Purse::pay(kForByte * wanted);
+    Purse::pay(cost * wanted);
     got = read(chunk.data(), wanted);
   }
   return out;
 }
 
+std::string inflated(std::string_view packed, int windowBits, uint64_t size) {
+  Inflater inflater(packed, windowBits);
+  return collect(size, 0, [&](char* out, size_t room) { return inflater.read(out, room); });
+}
+
 std::string undoBzip2(std::string_view packed, uint64_t size) {
-  Purse::pay(8 * 900'000 + 16 * uint64_t{packed.size()});  // it unpacks a whole block before it writes a byte
+  Purse::pay(4 * 900'000 + 16 * uint64_t{packed.size()});  // it unpacks a whole block before it writes a byte
   bz_stream stream{};
   if (BZ2_bzDecompressInit(&stream, 0, 0) != BZ_OK) throw std::bad_alloc();
   const std::unique_ptr<bz_stream, int (*)(bz_stream*)> end(&stream, BZ2_bzDecompressEnd);
   stream.next_in = const_cast<char*>(packed.data());
   stream.avail_in = static_cast<unsigned>(packed.size());
-  return collect(size, [&](char* out, size_t room) {
+  return collect(size, 4, [&](char* out, size_t room) {
     stream.next_out = out;
     stream.avail_out = static_cast<unsigned>(room);
     BZ2_bzDecompress(&stream);
@@ -86,11 +92,24 @@ std::string asChunks(std::string_view plain) {
   return chunks += '\0';
 }
 
+std::string readAll(lzma_stream& stream, std::string_view packed, uint64_t size) {
+  Purse::pay(32 * uint64_t{packed.size()});
+  stream.next_in = reinterpret_cast<const uint8_t*>(packed.data());
+  stream.avail_in = packed.size();
+  return collect(size, 1, [&](char* out, size_t wanted) {
+    stream.next_out = reinterpret_cast<uint8_t*>(out);
+    stream.avail_out = wanted;
+    while (stream.avail_out && lzma_code(&stream, LZMA_RUN) == LZMA_OK) {
+    }
+    return wanted - stream.avail_out;
+  });
+}
+
 std::optional<std::string> undoFilter(lzma_vli id, std::string_view properties, std::string_view packed,
                                       uint64_t size) {
   constexpr uint64_t kTables = 28'000;
   const bool isPacker = id == LZMA_FILTER_LZMA1 || id == LZMA_FILTER_LZMA2;
-  Purse::pay(kTables * (id == LZMA_FILTER_LZMA2 ? countChunks(packed) + 1 : 1) + packed.size());
+  Purse::pay(kTables * (id == LZMA_FILTER_LZMA2 ? countChunks(packed) + 1 : 1));
   const auto room = static_cast<uint32_t>(std::clamp<uint64_t>(size, LZMA_DICT_SIZE_MIN, 1 << 30));
 
   lzma_options_lzma chunks{};
@@ -114,15 +133,7 @@ std::optional<std::string> undoFilter(lzma_vli id, std::string_view properties, 
   const lzma_ret begun = lzma_raw_decoder(&stream, filters);
   if (begun == LZMA_MEM_ERROR) throw std::bad_alloc();
   if (begun != LZMA_OK) return {};
-  stream.next_in = reinterpret_cast<const uint8_t*>(packed.data());
-  stream.avail_in = packed.size();
-  return collect(size, [&](char* out, size_t wanted) {
-    stream.next_out = reinterpret_cast<uint8_t*>(out);
-    stream.avail_out = wanted;
-    while (stream.avail_out && lzma_code(&stream, LZMA_RUN) == LZMA_OK) {
-    }
-    return wanted - stream.avail_out;
-  });
+  return readAll(stream, packed, size);
 }
 
 }  // namespace
@@ -134,12 +145,20 @@ std::optional<std::string> undoCoder(uint64_t method, std::string_view propertie
     return std::string(packed.substr(0, static_cast<size_t>(std::min<uint64_t>(size, packed.size()))));
   }
   if (method == kBzip2) return undoBzip2(packed, size);
-  if (method == kDeflate) {
-    Inflater inflater(packed, -MAX_WBITS);
-    return collect(size, [&](char* out, size_t room) { return inflater.read(out, room); });
-  }
+  if (method == kDeflate) return inflated(packed, -MAX_WBITS, size);
   const auto* const old = std::ranges::find(kOldNames, method, [](const auto& name) { return name.method; });
   const lzma_vli filter = old == std::end(kOldNames) ? method : old->filter;
   if (!lzma_filter_decoder_is_supported(filter)) return {};
   return undoFilter(filter, properties, packed, size);
+}
+
+std::optional<std::string> undoCompression(std::string_view file, uint64_t most) {
+  constexpr uint64_t kMostMemory = 64 << 20;
+  if (file.starts_with("\x1F\x8B")) return inflated(file, 16 + MAX_WBITS, most);
+  if (file.starts_with("BZh")) return undoBzip2(file, most);
+  if (!file.starts_with("\xFD\x37zXZ") && !file.starts_with("\x5D\0\0"sv)) return {};
+  lzma_stream stream = LZMA_STREAM_INIT;
+  const std::unique_ptr<lzma_stream, void (*)(lzma_stream*)> end(&stream, lzma_end);
+  if (lzma_auto_decoder(&stream, kMostMemory, 0) != LZMA_OK) throw std::bad_alloc();
+  return readAll(stream, file, most);
 }

@@ -1,4 +1,4 @@
-// Undoes what packs data in 7z archives.
+// Undoes what packs data in 7z archives, and single files.
 #pragma once
 
 #include <cstdint>
@@ -10,3 +10,6 @@
 // give less. None when the method isn't known, or a cipher.
 std::optional<std::string> undoCoder(uint64_t method, std::string_view properties, std::string_view packed,
                                      uint64_t size);
+
+// The first `most` bytes of a file that gzip, bzip2, xz or lzma packed; none of any other.
+std::optional<std::string> undoCompression(std::string_view file, uint64_t most);

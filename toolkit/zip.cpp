@@ -264,7 +264,10 @@ void ZipArchive::recover() {
     at += localHeader.size();
     if (found != listed.end()) {
       ZipEntry& known = entries_[found->second];
-      if (known.name != entry.name) known.otherNames.push_back(std::move(entry.name));
+      entry.otherNames.push_back(std::move(entry.name));
+      for (std::string& name : entry.otherNames)
+        if (name != known.name && std::ranges::find(known.otherNames, name) == known.otherNames.end())
+          known.otherNames.push_back(std::move(name));
       const bool isAgreed = !entry.compressedSize || known.compressedSize == entry.compressedSize;
       if (result_ == ZipResult::ok && isAgreed && known.compressedSize <= data_.size() - data)
         at = data + static_cast<size_t>(known.compressedSize);
