@@ -97,6 +97,8 @@ TEST(Pdf, HostileDocumentsAreAnalysedSoon) {
           copies(object(8, "<</JS 7 0 R/Launch 1/NewWindow true/F 7 0 R>>"), 9000),
       object(7, "(textedit:///" + std::string(600000, ' ') + ")") + copies(object(8, "<</URI 7 0 R>>"), 9000),
       object(7, "<<" + copies("/F", 7000) + ">>") + copies(object(8, "<</Type/Filespec/EF 7 0 R>>"), 9000),
+      copies(" )1 0 objendstream ", 16000),
+      copies("1 0 obj<</Length 999999>>stream\nPK endobj ", 9000),
       packedDictionaries("/URI(()"),
       packedDictionaries("/JS"),
       packedDictionaries("<4141          "),
@@ -108,7 +110,7 @@ TEST(Pdf, HostileDocumentsAreAnalysedSoon) {
     EXPECT_EQ(parse(document, text), PDF_OK) << text.substr(0, 60);
     document_free(document);
   }
-  EXPECT_LT((std::clock() - begin) / CLOCKS_PER_SEC, 20);  // they take one, and ten under a sanitizer
+  EXPECT_LT((std::clock() - begin) / CLOCKS_PER_SEC, 30);  // they take three, and more under a sanitizer
 }
 
 // Whatever is overwritten, nothing is read outside the data. (The sanitizers would tell.)

@@ -65,6 +65,7 @@ std::vector<Step> stepsOf(pdf_document_s& document, const pdf_object_s& object) 
 std::string_view wholeStream(pdf_document_s& document, const pdf_object_s& object, bool passesAll = false) {
   std::string_view data = object.stream->behind;
   const size_t line = passesAll ? data.find_first_of("\r\n") : data.find_first_not_of(" \t");
+  payForReading(std::min(line, data.size()));
   if (line != data.npos && (data[line] == '\r' || data[line] == '\n'))
     data.remove_prefix(line + (data.substr(line).starts_with("\r\n") ? 2 : 1));
   PdfCursor number(follow_references(document, value_of(object.dictionary, "Length")));
@@ -134,7 +135,9 @@ std::string_view read_stream(pdf_document_s& document, pdf_object_s& object) {
   const bool isAlone = stream.behind.starts_with('\r') || stream.behind.starts_with('\n');  // the keyword
   if (isAlone && isRead(stream, steps, whole)) return stream.data();
   const auto read = [&](std::string_view data) {
-    return steps.empty() ? data : document.keep(unpack(steps, data, *document.config));
+    if (!steps.empty()) return document.keep(unpack(steps, data, *document.config));
+    Purse::pay(data.size());  // it may lie in other streams too, and is searched for each
+    return data;
   };
   stream.asRead = read(whole);
   if (!isAlone && !isDocument(*stream.asRead)) {
