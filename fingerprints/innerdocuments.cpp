@@ -41,28 +41,36 @@ void InnerDocuments::describeArchive(std::string_view data, int depth) {
   for (const ZipEntry* member : members) {
     const TBLOCK extension = extensionOf(toBlock(member->name));
     const bool isArchive = syntax::isAnyOf(extension, {"zip"});
+    const bool isNamedPdf = syntax::isAnyOf(extension, {"pdf"});
     file.clear();
     addShape(shapes, [&](STR&) {
-      if (isArchive || isOfficeExtension(extension) || isDocument(archive.startOf(*member)))
+      if (isArchive || isNamedPdf || isOfficeExtension(extension) || isDocument(archive.startOf(*member)))
         archive.extract(*member, file);
     });
     if (!isArchive)
-      describe(file, depth);
+      describe(file, depth, isNamedPdf);
     else if (depth < kDeepest)
       describeArchive(file, depth + 1);
   }
 }
 
-void InnerDocuments::describe(std::string_view file, int depth) {
+void InnerDocuments::describe(std::string_view file, int depth, bool isNamedPdf) {
   if (file.empty()) return;
   const TBLOCK document = toBlock(file);
   if (file.starts_with("{\\rt")) addShape(shapes, [&](STR& shape) { AdnFromBlockRTF(document, shape); });
+  if (readsPdf && (isNamedPdf || isPdf(file))) {
+    STRVECT others;
+    std::vector<std::string> documents;
+    addShape(shapes,
+             [&](STR&) { documents = newAdnFromBlockPDF(document, dico, uris, others, others, others); });
+    for (const std::string& inner : documents)
+      if (depth < kDeepest) describe(inner, depth + 1);
+  }
+  // The mark of PDF may stand in other documents, too.
+  const FileType type = fileType(file);
+  if (type == FileType::pdf || (isNamedPdf && type == FileType::unknown)) return;
   addShape(shapes, [&](STR& shape) {
-    if (readsPdf && isPdf(file)) {
-      STRVECT others;
-      for (const std::string& inner : newAdnFromBlockPDF(document, dico, uris, others, others, others))
-        if (depth < kDeepest) describe(inner, depth + 1);
-    } else if (fileType(file) == FileType::executable) {
+    if (type == FileType::executable) {
       AdnFromBlockMSOF(document, dico, "Virus-MSOF", true, shape, macros);
     } else {
       newAdnFromBlockMSOF(document, false, dico, "Virus-MSOF", shape, uris, macros);

@@ -25,6 +25,7 @@ struct InnerDocuments {
 
   // Those in a ZIP archive, or in archives inside it. An archive that is a document itself has none.
   void describeArchive(std::string_view archive, int depth = 0);
-  // A single one. Of a PDF document only links and the documents inside it count.
-  void describe(std::string_view file, int depth = 0);
+  // A single one. Of a PDF document only links and the documents inside it count; whatever is named so opens
+  // as one.
+  void describe(std::string_view file, int depth = 0, bool isNamedPdf = false);
 };
