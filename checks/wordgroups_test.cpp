@@ -102,8 +102,8 @@ TEST(WordGroups, PraiseAndClaimsDontAddUp) {
     const char* dictionary;
     bool fires;
   } cases[] = {
-      {"[G-Group]\n<149>cheap\n<-30>pills\n<-30>offer\n<-300>doctor\n", false},
-      {"[G-Group]\n<150>cheap\n<-30>pills\n<-30>offer\n<-300>doctor\n", true},
+      {"[G-Group]\n<124>cheap\n<-30>pills\n<-30>offer\n<-300>doctor\n", false},
+      {"[G-Group]\n<125>cheap\n<-30>pills\n<-30>offer\n<-300>doctor\n", true},
       {"[G-Group]\n<150>cheap\n[^G-GroupRegex]\n<-60>r: (Version=.)\n", false},
       {"[G-Group]\n<150>cheap\n[&G-Claims]\nA\n[^A]\n<-30>a: (Version=.)\n<-50>b: (Version=.)\n<-40>c: "
        "(Version=.)\n"

@@ -11,7 +11,7 @@ struct WordGroup {
   // A text is weighed in blocks, and the worst one counts: what stands before or behind a text hides nothing.
   static constexpr uint32_t blockWords = 300;
   // Anybody can write words that speak for a message: so many points they take off at most.
-  static constexpr int32_t mostPraise = 50;
+  static constexpr int32_t mostPraise = 25;
 
   // A group is looked at twice: for what makes it worth trying, and for what proves it.
   struct Pass {

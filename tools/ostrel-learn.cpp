@@ -43,7 +43,7 @@ constexpr double kScale = 20;    // points that make spam e times as likely
 // from points that were learned from the mail of many.
 constexpr double kDraw = 4, kTrust = 10;
 // Other honest mail than this differs from it: so many points more are needed than it would take.
-constexpr double kMargin = 30;
+constexpr double kMargin = 27;
 constexpr uint32_t kLeastMails = 5;  // that an everyday word must stand in, of two folders at least
 constexpr size_t kParts = 5;         // of each folder, of which each in turn is taken for unseen mail
 
@@ -634,7 +634,7 @@ int usage(bool asked = false) {
          "a file. A message is judged as the engine does: by its worst 300 words, of which those that speak "
          "for "
          "it\n"
-         "take off 50 points at most, and by the strongest of each kind of claims.\n"
+         "take off 25 points at most, and by the strongest of each kind of claims.\n"
          "  -f  forget the points that GROUP.kw has; without, they move only as far as much mail tells\n"
          "  -k  the dictionary that the group belongs to (build/ostrel-keywords.dat)\n"
          "  -o  write the group with the points learned\n"
