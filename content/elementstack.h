@@ -25,6 +25,7 @@ struct Element {
   // A box in the text parts it only when it shows something: the length of the visible text when it began,
   // and the flags of the context that tell which separators were owed then.
   bool isApart = false;
+  bool isGap = false;    // but it is as wide as a blank without anything in it
   bool isAside = false;  // besides, it is shown at a side of the text, or before it
   uint32_t textStart = 0, owed = 0;
 

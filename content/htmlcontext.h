@@ -84,6 +84,8 @@ struct HtmlLook {
   int16_t textFontSize = 16;  // of the last visible text
   uint32_t lineStart = 0;     // in the text
   bool joinsUnsure = false;   // the last word of `unsureText` goes on
+  uint8_t surerDoubts = 0;    // how many elements make `surerText` doubtful
+  bool hasSurerText = false;  // and others more of the text around it
 };
 
 // The plain values of a context.
@@ -148,6 +150,8 @@ struct THTMLCONTEXT : HtmlFindings {
   STRVECT nestedUrls, resolvedUrls;
   // Text that a look may hide or not, which isn't in `text`, with the words there that it is a part of.
   std::string unsureText;
+  // What is left of its last words without the elements in them that alone may hide theirs.
+  std::string surerText;
   std::string orphanText;  // single letters of anchor texts, at most 100
   TBLOCKVECT orphanTexts;  // words of anchor texts
   TBLOCKVECT titles;       // titles and alternative texts
@@ -180,10 +184,13 @@ struct THTMLCONTEXT : HtmlFindings {
   void doSpaceAndLine();  // writes the separator that tags have left owed
   // Turns round what has been written since the direction of letters changed more often than so.
   void turnText(uint32_t turns);
-  void partText(uint32_t layout);  // as an element does with such flags of TagInfoFlag
+  uint32_t endTurns(const Look& look);  // down to those of a text, which it tells
+  void partText(uint32_t layout);       // as an element does with such flags of TagInfoFlag
   void doText(const THITEM& item);
   void endWord();  // by a blank
   void doUnsureText(TBLOCK run);
+  void addSurerText(TBLOCK run);
+  void endUnsureText();
   void doTurnedText(const THITEM& item);  // with marks of direction
   void addInvisible(TBLOCK hidden);
   void clearInvisible();

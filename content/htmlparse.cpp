@@ -117,6 +117,7 @@ void THTMLCONTEXT::readItems(const HtmlDocument& document) {
 }
 
 void THTMLCONTEXT::beginDocument(THITEM* first) {
+  endUnsureText();
   turnText(0);
   directionMarks.clear();
   closeAnchor();
@@ -202,6 +203,7 @@ void THTMLCONTEXT::doOutlookText(const TCharset* given) {
 }
 
 void THTMLCONTEXT::endParsing() {
+  endUnsureText();
   turnText(0);
   appendText(toBlock(asides));
   closeAnchor();

@@ -198,6 +198,8 @@ TEST_F(HtmlText, GivesUnsureTextItsWholeWords) {
       {"a <i style=a:b>b<br>c</i> d", "a\r\nd", "b c"},
       {"Vi<i style=font-size:3px>a</i>gra", "Vigra", "Viagra"},
       {"cheap<i style=color:white>x</i>pills", "cheap pills", ""},  // white letters take room
+      // With and without what is more doubtful than the text around it.
+      {"<i style=a:b>my Vi<b style=a:b>xq</b>agra</i>s", "s", "my Vixqagras my Viagras"},
   };
   for (const auto& c : cases) {
     EXPECT_EQ(unsure(c.html), c.unsure) << c.html;
@@ -325,15 +327,16 @@ TEST_F(HtmlText, PartsWordsWhereItIsSeen) {
                              "<i style='font-size:3px'>xq</i>",
                              "<div style='display:inline'></div>",
                              "<div style='float:left'></div>",
-                             "<i style='display:inline-block;width:9px'></i>",
+                             "<i style='display:inline-block;width:1px'></i>",
                              "<i style='position:absolute;left:-9999px'>xq</i>",
                              "<table hidden><td>xq</table>"})
     EXPECT_EQ(parse(std::string("Via") + unseen + "gra"), "Viagra") << unseen;
   for (const char* seen :
        {"<br>", "</br>", "</p>", "<div></div>", "<section></section>", "<hr>", "<form></form>",
         "<iframe></iframe>", "<table><td></table>", "<span style='display:block'></span>",
-        "<i style='padding:0 9px'>x</i>", "<img src=x>", "<img src=x width=auto>", "<input type=text>", "\f",
-        "<div style='float:left'>x</div>"})
+        "<i style='padding:0 9px'>x</i>", "<i style='margin-left:9px'></i>",
+        "<i style='display:inline-block;width:9px'></i>", "<img src=x>", "<img src=x width=auto>",
+        "<input type=text>", "\f", "<div style='float:left'>x</div>"})
     EXPECT_NE(parse(std::string("Via") + seen + "gra"), "Viagra") << seen;
   EXPECT_EQ(parse("<table><td>When</td></tr></table><span>Tuesday"), "\r\nWhen\r\nTuesday");
   EXPECT_EQ(parse("<h1>When</h1>Tuesday"), "\r\nWhen\r\nTuesday");
@@ -383,6 +386,7 @@ TEST_F(HtmlText, TurnsLettersRound) {
       {"<bdo dir=rtl>ar<bdo dir=ltr>ag</bdo>iV</bdo>", "Viagra"},
       {"<bdo dir=rtl>argaiV<br>sllip</bdo>s", "Viagra\r\npillss"},
       {"<bdo dir=rtl>ar<i hidden>x</i>gaiV</bdo>", "Viagra"},
+      {"<bdo dir=rtl>paehc</bdo> <bdo dir=rtl>sllip</bdo>", "cheap pills"},
       {"<bdo dir=ltr>Viagra</bdo><i dir=rtl>pills</i>", "Viagrapills"},
       {"<bdo style='direction:rtl'>argaiV</bdo>", "Viagra"},
       {"<div dir=rtl style='unicode-bidi:bidi-override'>ba<p>Viagra</p>", "\r\nab\r\nViagra"},

@@ -48,6 +48,12 @@ void THTMLCONTEXT::turnText(uint32_t turns) {
   turnStarts.resize(turns, text.len);
 }
 
+uint32_t THTMLCONTEXT::endTurns(const Look& look) {
+  const uint32_t turns = look.turns + countTurns(directionMarks);
+  turnText(std::min(turns, static_cast<uint32_t>(turnStarts.size())));
+  return turns;
+}
+
 void THTMLCONTEXT::breakLine() {
   turnText(0);
   appendText(toBlock(asides));
@@ -95,10 +101,28 @@ void THTMLCONTEXT::endWord() {
   if (flags & hcfWord) partText(tiSpace);
 }
 
+void THTMLCONTEXT::addSurerText(TBLOCK run) {
+  const uint8_t doubtful = elements.look().doubtful;
+  if (surerText.empty()) surerDoubts = doubtful;
+  hasSurerText |= doubtful != surerDoubts;
+  if (doubtful > surerDoubts) return;
+  if (doubtful < surerDoubts) surerText.clear();
+  surerDoubts = doubtful;
+  surerText += run.view();
+}
+
+void THTMLCONTEXT::endUnsureText() {
+  if (hasSurerText && unsureText.size() + surerText.size() < textLimit)
+    unsureText.append("\n").append(surerText);
+  surerText.clear();
+  hasSurerText = false;
+}
+
 void THTMLCONTEXT::doUnsureText(TBLOCK run) {
   constexpr uint32_t longestWord = 60;
   if (unsureText.size() + run.len > textLimit) return;
   if (!joinsUnsure) {
+    endUnsureText();
     unsureText += '\n';
     if (flags & hcfWord) {  // it may go on with a word of the text
       const TBLOCK last = text.from(text.len - std::min(text.len, longestWord));
@@ -109,6 +133,7 @@ void THTMLCONTEXT::doUnsureText(TBLOCK run) {
     joinsUnsure = true;
   }
   unsureText += run.view();
+  addSurerText(run);
   if (run.all(bitWhite)) return;
   setFlag(hcfEmptyLink, false);
   addItemLinks(source.at(run));
@@ -127,7 +152,10 @@ void THTMLCONTEXT::doText(const THITEM& item) {
                          (look.strains & lsOwnLines && item.flags & hifLongLine);
   const bool isUnsure = isTooLong || !look.isSure(text.len + run.len);
   if (!isUnsure && (invisible || item.flags & hifWhiteSpace)) {
-    if (!look.isGone && !look.isCutOff && fontSize > 1) endWord();
+    if (!look.isGone && !look.isCutOff && fontSize > 1) {
+      endTurns(look);
+      endWord();
+    }
     if (!invisible) setFlag(hcfEmptyLink, false);
     return;
   }
@@ -151,11 +179,12 @@ void THTMLCONTEXT::doText(const THITEM& item) {
   if (run.empty()) return;
   if (joinsUnsure) {
     TBLOCK rest = run;
-    unsureText += nextWord(rest, bitWhite).view();
+    const TBLOCK word = nextWord(rest, bitWhite);
+    unsureText += word.view();
+    surerText += word.view();
     joinsUnsure = rest.empty();
   }
-  const auto turns = look.turns + countTurns(directionMarks);
-  turnText(std::min(turns, static_cast<uint32_t>(turnStarts.size())));
+  const uint32_t turns = endTurns(look);
   doSpaceAndLine();
   turnText(turns);
   const bool shown = appendText(run);

@@ -10,6 +10,7 @@ constexpr int kIllegibleFont = 4;     // up to this size few read it
 constexpr int16_t kTransparent = 50;  // an opacity, in thousandths
 constexpr int16_t kFaint = 400;       // likewise: perhaps nobody reads it
 constexpr uint8_t kMostTurns = 60;
+constexpr uint8_t kMostDoubtful = 255;
 
 }  // namespace
 
@@ -42,6 +43,7 @@ Look LookChange::in(const Look& outer) const {
   // In a box that is surely not there nothing is seen, whatever else is said.
   const bool isSurelyGone = (outer.isGone && !(outer.doubts & ldShows)) || (isGone && !(doubts & ldDisplay));
   look.doubts = isSurelyGone ? 0 : outer.doubts | doubts;
+  if (doubts && look.doubtful < kMostDoubtful) ++look.doubtful;
   if (isInvisible >= 0) look.isInvisible = isInvisible;
   if (isRightToLeft >= 0) look.isRightToLeft = isRightToLeft;
   // Letters run from left to right but where an element overrides that for the text in it; in a block the

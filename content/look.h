@@ -21,6 +21,7 @@ struct Look {
   uint8_t turns = 0;                      // how often the direction of its letters is turned round
   uint8_t strains = 0;                    // of LookStrain
   uint8_t doubts = 0;                     // of LookDoubt
+  uint8_t doubtful = 0;                   // how many elements around it have doubts
   bool isRightToLeft = false;
   bool isGone = false;       // it takes no room either
   bool isCutOff = false;     // it lies in a box without size, or off the page

@@ -175,6 +175,7 @@ void apply(const Style& style, uint32_t textStart, Element& element) {
     element.layout = tiLineBreak;
   const bool hasGap = std::max(style.get(spGap, 0), style.get(spMarginLeft, 0)) >= kGap;
   element.isAside = isOut;
+  element.isGap = !isOut && (hasGap || (isBox && style.get(spWidth, 0) >= kGap));
   element.isApart = !isEmpty && display != sdNone &&
                     (isOut || (!element.layout && (hasGap || (isBox && style.has(spWidth)))));
   if (element.isApart) element.layout = 0;
@@ -282,7 +283,7 @@ bool THTMLCONTEXT::openElement(const THITEM& tag) {
 void THTMLCONTEXT::closeElement(const THITEM& tag) {
   if (tag.tag == htP || tag.tag == htBr) elements.leaveForeign();
   const Element closed = elements.close(tag, TagFlags(tag));
-  if (closed.isApart && (text.len == closed.textStart || putAside(closed))) {
+  if (closed.isApart && ((text.len == closed.textStart && !closed.isGap) || putAside(closed))) {
     setFlag(hcfSeparators, false);
     setFlag(closed.owed, true);
   } else if (closed.isApart) {
