@@ -51,7 +51,7 @@ constexpr size_t kParts = 5;         // of each folder, of which each in turn is
 struct Limits {
   double start, most;
 };
-constexpr Limits kRule = {14, 50}, kHonestRule = {24, 40}, kClaim = {10, 25}, kWord = {3, 20},
+constexpr Limits kRule = {14, 50}, kHonestRule = {24, 40}, kClaim = {10, 18}, kWord = {3, 20},
                  kPhrase = {8, 40}, kEveryday = {0, 25};
 
 constexpr std::string_view kBound = "; at most ";  // behind a line that may not get what others do
