@@ -99,7 +99,7 @@ struct HtmlFindings : HtmlLook {
   uint32_t imageCount = 0, linkedImageCount = 0, mapImageCount = 0, tableImageCount = 0, cidImageCount = 0;
   uint32_t lateImageCount = 0;  // after the body was closed
   uint32_t lineCount = 0;
-  uint32_t linkExclamationCount = 0, popupCount = 0, markCharCount = 0, formCount = 0, linkCount = 0;
+  uint32_t linkExclamationCount = 0, popupCount = 0, formCount = 0, linkCount = 0;
   uint32_t invisibleCharCount = 0, invisibleWordCount = 0, uselessAlphaCount = 0;
   int32_t urlDecodeCount = 0;
   uint32_t tinyAlphaCount = 0, emptyLinkCount = 0, smallWordCount = 0;

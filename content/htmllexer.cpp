@@ -211,7 +211,7 @@ void ReadTextItem(HtmlCursor& cursor, THITEM& item) {
 }
 
 // What decoding may change: blanks, control bytes, references and soft hyphens.
-constexpr auto changedBytes = chartab::classes<bool>({{true, {{0, ' '}, '&', 0xA0, 0xAD}}});
+constexpr auto changedBytes = chartab::classes<bool>({{true, {{0, ' '}, '&', 0x7F, 0xA0, 0xAD}}});
 
 enum class RunKind {
   text,
@@ -242,7 +242,7 @@ std::optional<uint32_t> shownAs(uint32_t c, uint32_t last, RunKind kind, bool ke
   if (kind == RunKind::address ? isLineEnd || c == '\t' : isLineEnd && keepLines) return c;
   if (c == '\t' || c == '\f' || isLineEnd || (c == 0xA0 && !continuesLetter)) c = ' ';
   if (c == ' ' && last == ' ' && !keepLines) return {};
-  if (c < ' ' && (c || kind != RunKind::name)) return {};
+  if ((c < ' ' || c == 0x7F) && (c || kind != RunKind::name)) return {};
   return c;
 }
 

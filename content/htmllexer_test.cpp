@@ -163,7 +163,7 @@ TEST(HtmlDecoding, DecodesText) {
   EXPECT_EQ(decodeText("a &nbsp; b", true), "a   b");
   EXPECT_EQ(decodeText("  1\t\r\n2 "), " 1 2 ");
   EXPECT_EQ(decodeText(" 1\t\r\n2", true), " 1 \r\n2");
-  EXPECT_EQ(decodeText("&lt;b&gt;&#1;\x01\x7F&nosuch; &eacute;"), "<b>\x7F&nosuch; \xE9");
+  EXPECT_EQ(decodeText("&lt;b&gt;&#1;\x01\x7F&nosuch; &eacute;"), "<b>&nosuch; \xE9");
   EXPECT_EQ(decodeText(" &nbsp;"), " ");
   EXPECT_EQ(decodeText("V&shy;i\xAD&#8203;ag&zwnj;\0r&#xFEFF;a"s), "Viagra");
   EXPECT_EQ(decodeText(""), "");

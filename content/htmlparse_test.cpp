@@ -197,6 +197,7 @@ TEST_F(HtmlText, GivesUnsureTextItsWholeWords) {
       {"Vi<i style=a:b>a</i><i style=a:b>gr</i>a", "Via", "Viagra"},
       {"a <i style=a:b>b<br>c</i> d", "a\r\nd", "b c"},
       {"Vi<i style=font-size:3px>a</i>gra", "Vigra", "Viagra"},
+      {"V\x7Fi\x1&#127;agra", "Viagra", ""},
       {"cheap<i style=color:white>x</i>pills", "cheap pills", ""},  // white letters take room
       // With and without what is more doubtful than the text around it.
       {"<i style=a:b>my Vi<b style=a:b>xq</b>agra</i>s", "s", "my Vixqagras my Viagras"},
@@ -441,14 +442,13 @@ TEST_F(HtmlText, FlagsAndCounts) {
     EXPECT_EQ(context.flags, c.flags) << c.html;
   }
   parse(
-      "<body onload='window.open()'><body onload='open()'><form><zz><zz><zz a=b>a\r\rb<br> <br>c\x7F<a "
+      "<body onload='window.open()'><body onload='open()'><form><zz><zz><zz a=b>a\r\rb<br> <br>c<a "
       "href=x></a>");
   EXPECT_EQ(context.popupCount, 1u);
   EXPECT_EQ(context.formCount, 1u);
   EXPECT_EQ(context.badTags.stringCount(toBlock("<zz>")), 2u);
   EXPECT_EQ(context.badTags.count(), 1);
   EXPECT_EQ(context.lineCount, 2u);
-  EXPECT_EQ(context.markCharCount, 1u);
   EXPECT_EQ(context.emptyLinkCount, 1u);
 }
 

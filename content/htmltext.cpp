@@ -191,7 +191,6 @@ void THTMLCONTEXT::doText(const THITEM& item) {
   setFlag(hcfEmptyLink, false);
   setFlag(flags & hcfAnchor ? hcfNotEmpty : hcfNotEmpty | hcfNoLinkText, true);
   setFlag(hcfWord, true);
-  markCharCount += static_cast<uint32_t>(std::ranges::count(run, 0x7F));
   if (fontSize == kSmallFont && textFontSize == kSmallFont)
     for (TBLOCK rest = run; !nextWord(rest, bitWordSep).empty();) ++smallWordCount;
   textFontSize = fontSize;

@@ -84,9 +84,14 @@ class TextRewriter {
 };
 
 TBLOCK TextRewriter::run() {
-  constexpr auto marks = chartab::classes<uint8_t>({{1, {'>', '|', '\r', '\n', 0xA0, '<', '(', 'i'}}});
+  constexpr auto marks = chartab::classes<uint8_t>(
+      {{1, {'>', '|', '\r', '\n', 0xA0, '<', '(', 'i'}}, {2, {{1, 8}, {0x0E, 0x1F}, 0x7F}}});
   bool atLineStart = true;
   for (const uint8_t* p = begin_; p != end_;) {
+    if (marks[*p] == 2) {  // nobody sees it
+      p = replace(p, p + 1, {});
+      continue;
+    }
     switch (*p) {
       case '\r':
       case '\n':

@@ -40,6 +40,7 @@ TEST_F(QxTextParseTest, DropsQuoteMarksAndInlineData) {
        "a b\xE9\xA0"
        "c"},
       {"\xA0> x", "\xA0x"},
+      {"\x7F> V\x1i\x1F\bagra\f", "Viagra\f"},
       {"see (data:image/png;base64,AAAA) here", "see !%IMG%! here"},
       {"x (data:application/pdf;base64,QQ==)", "x !%DATA%!"},
       {"x (DATA:image/png;base64,QQ", "x !%IMG%!"},

@@ -23,6 +23,20 @@ STR unfolded(TBLOCK text) {
   return out;
 }
 
+// Takes the lines of a value in quoted-printable, as old calendars have it, from the text behind its first
+// one.
+STR withoutEncoding(TBLOCK value, TBLOCK& rest, TCharset charset) {
+  STR lines(value);
+  while (lines.ends_with('=') && !rest.empty()) {
+    lines += '\n';
+    lines.add(TBLOCK::BlockNextLine(rest));
+  }
+  WBLOCK text = writable(lines);
+  TBLOCK::DecodeQuotedPrintable(text);
+  charset.decode(text, text);
+  return STR(text);
+}
+
 void addValue(TBLOCK value, STR& out) {
   while (!value.empty()) {
     out.add(cutBefore(value, [](uint8_t c) { return c == '\\'; }));
@@ -48,6 +62,9 @@ CalendarText ReadCalendar(TBLOCK calendar, TCharset charset) {
     if (const int64_t dot = name.find('.'); dot >= 0)
       name.advance(static_cast<uint32_t>(dot) + 1);  // its group
     if (!syntax::isAnyOf(name, kShown)) continue;
+    STR decoded;
+    if (syntax::contains(params, "quoted-printable"))
+      value = (decoded = withoutEncoding(value, rest, charset)).block();
     addValue(value, syntax::contains(params, "text/html") ? shown.page : shown.plain);
   }
   return shown;

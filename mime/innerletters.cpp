@@ -24,7 +24,8 @@ InnerKind innerKind(const BLOCKPART& part) {
     return ikMessage;
   if (is({"application/pkcs7-mime", "application/x-pkcs7-mime"}) || syntax::isSame(part.extension, "p7m"))
     return ikSigned;
-  if (part.flags & pfAttachment) return ikNone;
+  if (part.flags & pfAttachment)
+    return part.contentKind != pcText && part.fileKind == fkHtml ? ikPage : ikNone;
   if (is({"text/calendar", "text/x-vcalendar", "text/vcard", "text/x-vcard", "text/directory"}))
     return ikCalendar;
   if (is({"text/enriched", "text/richtext"}) || syntax::endsWith(type, "/xhtml+xml")) return ikPage;
@@ -149,6 +150,7 @@ void InnerLetters::read(const BLOCKPART& part, Letter& letter) {
                             part.partText);
       break;
     case ikPage:
+      letter.isAttached = part.flags & pfAttachment;
       letter.message = typed("text/html");
       break;
     case ikPlain:

@@ -76,6 +76,13 @@ TEST(OtherReadings, HaveWhatTheMainTextLacks) {
        multipart("mixed",
                  inner(plainType, "1") + inner("Content-Type: application/octet-stream; name=a.html", "2")),
        {"html 2"}},
+      {"attached texts",
+       multipart("mixed",
+                 inner(plainType, "1") + inner(htmlType + "\r\nContent-Disposition: attachment", "2") +
+                     inner(plainType + "\r\nContent-Disposition: attachment; filename=a.txt", "3") +
+                     inner("Content-Type: text/csv\r\nContent-Disposition: attachment", "4") +
+                     inner("Content-Type: x/y\r\nContent-Disposition: attachment; filename=a.htm", "5")),
+       {"letters:|html 2|3|html 5"}},
       {"a text that begins like a file", htmlType + "; name=a.html\r\n\r\n%PDF-1 x", {"html %PDF-1 x"}},
       {"marked-up text", "Content-Type: text/enriched\r\n\r\n<b>1", {"html <b>1"}},
       {"text that looks like a page", plainType + "\r\n\r\n<html><!-- 1", {"<html><!-- 1"}},
@@ -88,6 +95,11 @@ TEST(OtherReadings, HaveWhatTheMainTextLacks) {
       {"with a page of its own",
        "Content-Type: text/calendar\r\n\r\nSUMMARY:<1\r\nX-ALT-DESC;FMTTYPE=text/html:<b>2",
        {"html &lt;1<br><b>2"}},
+      {"an old calendar",
+       "Content-Type: text/x-vcalendar; "
+       "charset=utf-8\r\n\r\nSUMMARY;ENCODING=QUOTED-PRINTABLE:1=C3=\r\n=A9\r\n"
+       "LOCATION:2",
+       {"1\xE9\n2"}},
       {"parts behind the end",
        multipart("mixed", inner(plainType, "1") + "--b--\r\n" + inner(plainType, "2")),
        {"2"}},

@@ -42,6 +42,13 @@ TextRank rankByType(const BLOCKPART* part) {
   return isText(part) && !syntax::isAnyOf(part->mimeType, kDataTypes) ? trOther : trNone;
 }
 
+// Whether it is an attached text, which some programs show below the message.
+bool isShownBelow(const BLOCKPART& part) {
+  const bool isFile = part.flags & pfKnownFile && part.fileKind != fkHtml;
+  return part.flags & pfAttachment && !(part.flags & pfEpilogue) && !isFile &&
+         (isPage(&part) || syntax::isSame(part.mimeType, "text/plain"));
+}
+
 TBLOCK trimmedText(TBLOCK text) {
   TBLOCK::BlockTrimChars(text, "\t\n\r ");  // and NUL
   return text;
@@ -95,6 +102,8 @@ void TextList::readLetters() {
 int TextList::addText(BLOCKPART& part) {
   TextRank rank = rankByType(&part);
   if (!rank && program_.letters && isBody(&part) && isText(&part)) rank = trOther;
+  if (!rank && program_.letters && isShownBelow(part) && !trimmedText(part.decodeContent()).empty())
+    letters.push_back(&part);
   if (!rank || (!program_.knowsPages && isPage(&part)) || trimmedText(part.decodeContent()).empty())
     return trNone;
   texts_.push_back(&part);
@@ -106,6 +115,8 @@ int TextList::addInner(const InnerLetters::Letter& letter) {
     found_.push_back(&letter);
   } else if (letter.isBeside) {
     beside_.push_back(letter.message.get());
+  } else if (letter.isAttached) {
+    letters.push_back(letter.message.get());
   } else if (wrapped_ < kWrapped) {
     ++wrapped_;
     const int rank = add(*letter.message);
