@@ -6,10 +6,10 @@
 
 #include "checks/checks.h"
 #include "checks/filters.h"
+#include "checks/othertext.h"
 #include "checks/scoring.h"
 #include "core/compare.h"
 #include "core/scanlimits.h"
-#include "message/readings.h"
 #include "mime/othersource.h"
 
 namespace {
@@ -90,7 +90,7 @@ void checkOtherSource(const TQXMSG& message, Evidence& evidence, const HostLists
 void checkOtherReadings(const TQXMSG& message, Evidence& evidence, const HostLists& lists, bool ofLetters) {
   std::unique_ptr<TQXMSG> other;
   for (const ShownTexts& reading : message.msg.otherReadings) {
-    if (reading.isOfLetters != ofLetters || !saysMore(message, reading)) continue;
+    if (reading.isOfLetters != ofLetters || !mayCondemn(message, evidence, reading)) continue;
     if (!other) other = std::make_unique<TQXMSG>();
     prepareAnew(*other, message);
     other->scan.user.switches &= ~QX_CHECK_VIRUS;

@@ -207,6 +207,7 @@ bool checkGroups(const TQXMSG& message, Evidence& evidence, const SectionName& l
   for (const WordGroup& group : message.dico->wordGroups(list)) {
     const TQKLINE& listed = *line++;
     const Finding found = search.worst(group);
+    evidence.groupPoints = std::max(evidence.groupPoints, found.points);
     if (!found.fires) {
       if (found.points >= nearPoints)
         evidence.groupNotes.append(group.name).append(" has ").append(std::to_string(found.points)) +=
@@ -234,7 +235,33 @@ bool checkGroups(const TQXMSG& message, Evidence& evidence, const SectionName& l
   return fired;
 }
 
+uint32_t pointsAgainst(TQXDICO& dico, KeywordSearch& search, const TQKSECTION* section) {
+  STR unused;
+  return search.find(section) ? dico.getSectionScore(section, tipFactor, unused, nullptr, nullptr).against
+                              : 0;
+}
+
+uint32_t pointsAgainst(TQXDICO& dico, KeywordSearch& search, std::span<const WordGroup> groups) {
+  uint32_t sum = 0;
+  for (const WordGroup& group : groups)
+    sum += pointsAgainst(dico, search, group.first.body.section) +
+           pointsAgainst(dico, search, group.second.body.section) +
+           pointsAgainst(dico, search, group.subgroups);
+  return sum;
+}
+
 }  // namespace
+
+int32_t pointsAgainst(const TQXMSG& message, const TBLOCKVECT& words) {
+  const SearchedWords searched(words);
+  KeywordSearch search(message.dico, searched, message.mailboxes.firstRecipient.address),
+      tips(message.dico, searched, {}, true);
+  uint32_t sum = pointsAgainst(message.dico, tips, message.dico->sectionByName("TipsWords")) +
+                 pointsAgainst(message.dico, search, message.dico->sectionByName("Blackwords"));
+  for (const SectionName& list : {SectionName("ScamGroups"), SectionName("BlackWordGroups")})
+    sum += pointsAgainst(message.dico, search, message.dico->wordGroups(message.dico->sectionByName(list)));
+  return static_cast<int32_t>(std::min<uint32_t>(sum, kSpamScore));
+}
 
 std::vector<std::string> checkEachBlock(const TQXMSG& message, TBLOCK name) {
   uint32_t subgroups = 1000;

@@ -3,5 +3,11 @@
 
 #include "message/tqxmsg.h"
 
-// Whether a reading has words that the main text lacks. Alternatives of honest mail say the same.
-bool saysMore(const TQXMSG& message, const ShownTexts& reading);
+// What a reading says that the main text doesn't.
+struct News {
+  bool isMuch = false;    // alternatives of honest mail say the same, in nearly the same words
+  bool isPlain = true;    // else it is HTML, of which nothing more is told
+  bool hasLinks = false;  // to other hosts
+  TBLOCKVECT words;       // the new ones, when there are many
+};
+News newsIn(const TQXMSG& message, const ShownTexts& reading);
