@@ -71,10 +71,10 @@ const struct {
     {"Blank lines around the text are none of its lines",
      text("\r\n \r\none\r\n   \r\ntwo \r\n\r\n"),
      {{"Lines", {"one", "   ", "two"}}, {"FirstLine", {"one"}}, {"LastLine", {"two"}}}},
-    {"Control bytes become blanks",
+    {"Control bytes part no words",
      text("a\x01"
           "b\tc"),
-     {{"Content", {"a b\tc"}}}},
+     {{"Content", {"ab\tc"}}}},
 
     {"Answers are listed, however much new text stands before them",
      text(std::string(3000, 'x') + answer),
