@@ -83,8 +83,10 @@ struct HtmlLook {
   int32_t textColor = 0, linkColor = 0x0000FF;
   int16_t textFontSize = 16;  // of the last visible text
   uint32_t lineStart = 0;     // in the text
+  uint64_t unseenWidth = 0;   // of the letters and blanks behind the last visible ones, twice
   bool joinsUnsure = false;   // the last word of `unsureText` goes on
-  uint8_t surerDoubts = 0;    // how many elements make `surerText` doubtful
+  bool joinsSurer = false;    // likewise of `surerText`
+  int surerDoubts = 0;        // how many elements make that doubtful
   bool hasSurerText = false;  // and others more of the text around it
 };
 
@@ -184,8 +186,9 @@ struct THTMLCONTEXT : HtmlFindings {
   void doSpaceAndLine();  // writes the separator that tags have left owed
   // Turns round what has been written since the direction of letters changed more often than so.
   void turnText(uint32_t turns);
-  uint32_t endTurns(const Look& look);  // down to those of a text, which it tells
-  void partText(uint32_t layout);       // as an element does with such flags of TagInfoFlag
+  bool isGap(uint32_t letters, const Look& look);  // whether more of them part words
+  uint32_t endTurns(const Look& look);             // down to those of a text, which it tells
+  void partText(uint32_t layout);                  // as an element does with such flags of TagInfoFlag
   void doText(const THITEM& item);
   void endWord();  // by a blank
   void doUnsureText(TBLOCK run);

@@ -201,6 +201,9 @@ TEST_F(HtmlText, GivesUnsureTextItsWholeWords) {
       {"cheap<i style=color:white>x</i>pills", "cheap pills", ""},  // white letters take room
       // With and without what is more doubtful than the text around it.
       {"<i style=a:b>my Vi<b style=a:b>xq</b>agra</i>s", "s", "my Vixqagras my Viagras"},
+      {"<i style=color:canvas>Vi<b style=font-size:0>xq</b>agra</i>", "", "Vixqagra Viagra"},
+      {"<i style=a:b>Vi<b style=position:absolute>xq</b>agra</i>", "", "Vi xqagra Viagra"},
+      {"Vi<i style='color:white;font-size:3px'>xq</i>agra", "Viagra", ""},  // but little
   };
   for (const auto& c : cases) {
     EXPECT_EQ(unsure(c.html), c.unsure) << c.html;

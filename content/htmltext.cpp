@@ -48,6 +48,12 @@ void THTMLCONTEXT::turnText(uint32_t turns) {
   turnStarts.resize(turns, text.len);
 }
 
+bool THTMLCONTEXT::isGap(uint32_t letters, const Look& look) {
+  constexpr uint64_t narrowest = 6;  // a letter is half as wide as its size
+  if (!(look.strains & lsLetters)) unseenWidth += uint64_t{letters} * static_cast<uint32_t>(look.fontSize);
+  return unseenWidth > narrowest;
+}
+
 uint32_t THTMLCONTEXT::endTurns(const Look& look) {
   const uint32_t turns = look.turns + countTurns(directionMarks);
   turnText(std::min(turns, static_cast<uint32_t>(turnStarts.size())));
@@ -85,7 +91,7 @@ void THTMLCONTEXT::doSpaceAndLine() {
 }
 
 void THTMLCONTEXT::partText(uint32_t layout) {
-  if (layout) joinsUnsure = false;
+  if (layout) joinsUnsure = joinsSurer = false;
   if (layout & (tiNewLine | tiLineBreak)) directionMarks.clear();
   if (layout & tiNewLine) {
     breakLine();
@@ -97,12 +103,13 @@ void THTMLCONTEXT::partText(uint32_t layout) {
 }
 
 void THTMLCONTEXT::endWord() {
-  joinsUnsure = false;
+  joinsUnsure = joinsSurer = false;
   if (flags & hcfWord) partText(tiSpace);
 }
 
 void THTMLCONTEXT::addSurerText(TBLOCK run) {
-  const uint8_t doubtful = elements.look().doubtful;
+  const Look& look = elements.look();
+  const int doubtful = look.doubtful + !look.isSeen();
   if (surerText.empty()) surerDoubts = doubtful;
   hasSurerText |= doubtful != surerDoubts;
   if (doubtful > surerDoubts) return;
@@ -122,7 +129,8 @@ void THTMLCONTEXT::doUnsureText(TBLOCK run) {
   constexpr uint32_t longestWord = 60;
   if (unsureText.size() + run.len > textLimit) return;
   if (!joinsUnsure) {
-    endUnsureText();
+    if (!joinsSurer) endUnsureText();
+    hasSurerText |= joinsSurer;
     unsureText += '\n';
     if (flags & hcfWord) {  // it may go on with a word of the text
       const TBLOCK last = text.from(text.len - std::min(text.len, longestWord));
@@ -130,7 +138,7 @@ void THTMLCONTEXT::doUnsureText(TBLOCK run) {
       while (start && !isAny(last[start - 1], bitWhite)) --start;
       unsureText += last.from(start).view();
     }
-    joinsUnsure = true;
+    joinsUnsure = joinsSurer = true;
   }
   unsureText += run.view();
   addSurerText(run);
@@ -152,7 +160,7 @@ void THTMLCONTEXT::doText(const THITEM& item) {
                          (look.strains & lsOwnLines && item.flags & hifLongLine);
   const bool isUnsure = isTooLong || !look.isSure(text.len + run.len);
   if (!isUnsure && (invisible || item.flags & hifWhiteSpace)) {
-    if (!look.isGone && !look.isCutOff && fontSize > 1) {
+    if (!look.isGone && !look.isCutOff && fontSize > 1 && isGap(run.len, look)) {
       endTurns(look);
       endWord();
     }
@@ -182,7 +190,7 @@ void THTMLCONTEXT::doText(const THITEM& item) {
     const TBLOCK word = nextWord(rest, bitWhite);
     unsureText += word.view();
     surerText += word.view();
-    joinsUnsure = rest.empty();
+    joinsUnsure = joinsSurer = rest.empty();
   }
   const uint32_t turns = endTurns(look);
   doSpaceAndLine();
@@ -191,6 +199,7 @@ void THTMLCONTEXT::doText(const THITEM& item) {
   setFlag(hcfEmptyLink, false);
   setFlag(flags & hcfAnchor ? hcfNotEmpty : hcfNotEmpty | hcfNoLinkText, true);
   setFlag(hcfWord, true);
+  unseenWidth = 0;
   if (fontSize == kSmallFont && textFontSize == kSmallFont)
     for (TBLOCK rest = run; !nextWord(rest, bitWordSep).empty();) ++smallWordCount;
   textFontSize = fontSize;

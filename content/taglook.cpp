@@ -276,6 +276,7 @@ bool THTMLCONTEXT::openElement(const THITEM& tag) {
   if (opened.isApart) {
     setFlag(hcfPendingSpace, true);
     joinsUnsure = false;
+    joinsSurer &= opened.isAside;
   }
   return true;
 }
