@@ -14,6 +14,7 @@ void THTMLCONTEXT::clear() {
   links.clear();
   images.dico = links.dico = nullptr;
   unsureText.clear();
+  unsurePieces.clear();
   surerText.clear();
   orphanText.clear();
   styles = {};

@@ -82,6 +82,7 @@ struct HtmlLook {
   bool isOldPage = true;  // by its DOCTYPE: browsers are lenient then
   int32_t textColor = 0, linkColor = 0x0000FF;
   int16_t textFontSize = 16;  // of the last visible text
+  uint8_t textDoubtful = 0;   // Look::doubtful of that
   uint32_t lineStart = 0;     // in the text
   uint64_t unseenWidth = 0;   // of the letters and blanks behind the last visible ones, twice
   bool joinsUnsure = false;   // the last word of `unsureText` goes on
@@ -150,8 +151,10 @@ struct THTMLCONTEXT : HtmlFindings {
   TIMGVECT images;
   TLINKVECT links;
   STRVECT nestedUrls, resolvedUrls;
-  // Text that a look may hide or not, which isn't in `text`, with the words there that it is a part of.
+  // Text that a look may hide or not, with the words in `text` that it is a part of; and where it stands
+  // there, if it is seen when nothing hides it.
   std::string unsureText;
+  std::vector<TBLOCK> unsurePieces;
   // What is left of its last words without the elements in them that alone may hide theirs.
   std::string surerText;
   std::string orphanText;  // single letters of anchor texts, at most 100
@@ -191,7 +194,9 @@ struct THTMLCONTEXT : HtmlFindings {
   void partText(uint32_t layout);                  // as an element does with such flags of TagInfoFlag
   void doText(const THITEM& item);
   void endWord();  // by a blank
-  void doUnsureText(TBLOCK run);
+  void showText(TBLOCK run, bool isUnsure);
+  bool endsUnsure() const;  // `text`
+  void addUnsureText(TBLOCK run);
   void addSurerText(TBLOCK run);
   void endUnsureText();
   void doTurnedText(const THITEM& item);  // with marks of direction

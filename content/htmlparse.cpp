@@ -147,7 +147,7 @@ void THTMLCONTEXT::doItem(size_t first) {
       case hikText:
         if (flags & hcfVoidText) {
           item.flags |= hifHidden;
-          doUnsureText(item.text);  // some programs know no lists
+          addUnsureText(item.text);  // some programs know no lists
           continue;
         }
         item.flags& hifTurned ? doTurnedText(item) : doText(item);

@@ -46,7 +46,7 @@ TEST_F(HtmlText, LeavesOutWhatIsHidden) {
       {"word<span style='font-size:4px'>xyz1</span>more", "wordmore", {}, 3, 3},
       {"word<span style='font-size:9px'>x</span>", "word", {}, 1, 0},
       {"word<span style='font-size:9px'>xy</span>", "wordxy", {}, 0, 0},
-      {"word <span style='font-size:4px'>xy</span>", "word", {}, 0, 2},
+      {"word <span style='font-size:4px'>xy</span>", "word xy", {}, 0, 2},
       {"<font size=1>word<span style='font-size:4px'>xy</span>", "word", {}, 0, 2},
       {"<font size=2>word<span style='font-size:4px'>xy</span>", "word", {}, 2, 2},
       // The end of a cell closes what is open in it.
@@ -134,7 +134,7 @@ TEST_F(HtmlText, KeepsApartWhatIsntSurelySeen) {
                                 "@media print{}@media (a){.x{display:none}}.y{}"};
   for (const std::string& sheet : sheets) {
     EXPECT_EQ(unsure("<style>" + sheet + "</style><i class=x>ab</i> cd"), "ab") << sheet;
-    EXPECT_EQ(context.text.view(), "cd") << sheet;
+    EXPECT_EQ(sure(), "cd") << sheet;
   }
   for (const char* style : {"filter:blur(9px)",
                             "translate:-999px",
@@ -163,24 +163,24 @@ TEST_F(HtmlText, KeepsApartWhatIsntSurelySeen) {
                             "display:block;height:3px;overflow:hidden",
                             "display:block;height:calc(1px - 1px);overflow:hidden"}) {
     EXPECT_EQ(unsure(std::string("<i style='") + style + "'>ab</i> cd"), "ab") << style;
-    EXPECT_EQ(context.text.trimmed().view(), "cd") << style;
+    EXPECT_EQ(sure(), "cd") << style;
   }
   for (const char* element :
        {"<canvas>ab</canvas>", "<meter>ab</meter>", "<svg>ab</svg>", "<textarea>ab</textarea>",
         "<details>ab</details>", "<dialog>ab</dialog>", "<noscript>ab</noscript>", "<b popover>ab</b>",
         "<select><option>ab</select>", "<table><tfoot><tr><td>ab</table>"}) {
     EXPECT_EQ(unsure(std::string(element) + " cd"), "ab") << element;
-    EXPECT_EQ(context.text.trimmed().view(), "cd") << element;
+    EXPECT_EQ(sure(), "cd") << element;
   }
-  for (const char* sure :
+  for (const char* seen :
        {"<i style='cursor:x;-webkit-hyphens:auto;-premailer-x:1;mso-x:1;transform:none'>ab</i>",
         "<details open>ab</details>", "<details><summary>ab</summary></details>",
         "<style>a:hover,b::before,i:-webkit-full-screen{display:none}</style><i>ab</i>",
         "<style>@media (max-width:600px){i{display:none}}</style><i>ab</i>",
         "<style>.a b+i{display:none}</style><i>ab</i>",
         "<i style='font-size:0'><b style='font-size:9px'>ab"}) {
-    EXPECT_EQ(unsure(sure), "") << sure;
-    EXPECT_EQ(context.text.trimmed().view(), "ab") << sure;
+    EXPECT_EQ(unsure(seen), "") << seen;
+    EXPECT_EQ(sure(), "ab") << seen;
   }
   const std::string words = repeated("words ", 1200);
   unsure("<div style='height:20px'>" + words);
@@ -195,14 +195,16 @@ TEST_F(HtmlText, GivesUnsureTextItsWholeWords) {
   } cases[] = {
       {"buy Vi<i x style=a:b>ag</i>ra now", "buy Vira now", "Viagra"},
       {"Vi<i style=a:b>a</i><i style=a:b>gr</i>a", "Via", "Viagra"},
-      {"a <i style=a:b>b<br>c</i> d", "a\r\nd", "b c"},
+      {"a <i style=a:b>b<br>c</i> d", "a b\r\nc d", "b c"},
+      {"<i style=a:b>xq</i>Viagra", "xq Viagra", "xqViagra"},
+      {"<p style=a:b>Vi<i style=a:b>xq</i>agra", "\r\nViagra", "Vixqagra Viagra"},
       {"Vi<i style=font-size:3px>a</i>gra", "Vigra", "Viagra"},
       {"V\x7Fi\x1&#127;agra", "Viagra", ""},
       {"cheap<i style=color:white>x</i>pills", "cheap pills", ""},  // white letters take room
       // With and without what is more doubtful than the text around it.
-      {"<i style=a:b>my Vi<b style=a:b>xq</b>agra</i>s", "s", "my Vixqagras my Viagras"},
-      {"<i style=color:canvas>Vi<b style=font-size:0>xq</b>agra</i>", "", "Vixqagra Viagra"},
-      {"<i style=a:b>Vi<b style=position:absolute>xq</b>agra</i>", "", "Vi xqagra Viagra"},
+      {"<i style=a:b>my Vi<b style=a:b>xq</b>agra</i>s", "my Viagra s", "my Vixqagras my Viagras"},
+      {"<i style=color:canvas>Vi<b style=font-size:0>xq</b>agra</i>", "Viagra", "Vixqagra Viagra"},
+      {"<i style=a:b>Vi<b style=position:absolute>xq</b>agra</i>", "Vi xq agra", "Vi Vixqagra Viagra"},
       {"Vi<i style='color:white;font-size:3px'>xq</i>agra", "Viagra", ""},  // but little
   };
   for (const auto& c : cases) {
@@ -210,7 +212,7 @@ TEST_F(HtmlText, GivesUnsureTextItsWholeWords) {
     EXPECT_EQ(context.text.view(), c.text) << c.html;
   }
   parse("<i style=a:b><a href=http://AB.com>x</a> CD.com/e</i>");
-  EXPECT_THAT(links(), ElementsAre("http://AB.com", "CD.com/e|HttpTxtWithoutHref"));
+  EXPECT_THAT(links(), ElementsAre("http://AB.com|x", "CD.com/e|HttpTxtWithoutHref"));
 }
 
 // What doesn't fit any more hides nothing for sure, and shows nothing.
@@ -383,7 +385,7 @@ TEST_F(HtmlText, TurnsLettersRound) {
   const struct {
     const char *html, *text;
   } cases[] = {
-      {"<bdo dir=rtl>ar<b>ga</b>iV</bdo> pills", "Viagra pills"},
+      {"<bdo dir=rtl>ar<b>ga</b>iV</bdo> <bdo dir=rtl>sllip</bdo> now", "Viagra pills now"},
       {"<i style='direction:rtl;unicode-bidi:bidi-override'>argaiV</i>", "Viagra"},
       {"<style>i{unicode-bidi:bidi-override}</style><i dir=rtl>argaiV</i>", "Viagra"},
       {"<i style='unicode-bidi:bidi-override'>Viagra</i>", "Viagra"},

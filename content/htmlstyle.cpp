@@ -140,7 +140,14 @@ Value readSize(TBLOCK value, bool isOldPage) {
 }
 
 Value readHeight(TBLOCK value, bool isOldPage) {
-  return value.empty() || value.back() != '%' ? readSize(value, isOldPage) : kNoValue;
+  if (value.empty() || value.back() != '%') return readSize(value, isOldPage);
+  const auto number = readNumber(value);
+  return number && number->share() < 200 ? kAnyValue : kNoValue;
+}
+
+// Even a share of nothing may be enough.
+Value readLeastHeight(TBLOCK value, bool isOldPage) {
+  return !value.empty() && value.back() == '%' ? kAnyValue : readSize(value, isOldPage);
 }
 
 // What "1px 2px 3px 4px" says of a side, counted from the top on.
@@ -220,14 +227,14 @@ Value readGap(TBLOCK value, bool) {
 }
 
 Value readLineHeight(TBLOCK value, bool) {
-  constexpr int32_t least = 5, leastShare = 500;
+  constexpr int32_t least = 5, most = 300, leastShare = 500, mostShare = 10'000;
   const auto number = readNumber(value);
   if (!number) return syntax::isSame(value, "normal") ? Value(0) : std::nullopt;
   if (number->thousandths < 0) return std::nullopt;
   if (number->unit.empty() || number->hasUnit("%") || number->hasUnit("em"))
-    return number->share() < leastShare;
+    return number->share() < leastShare || number->share() > mostShare;
   const Value size = sizeOf(*number);
-  return size ? Value(*size < least) : size;
+  return size ? Value(*size < least || *size > most) : size;
 }
 
 Value readFontSize(TBLOCK value, bool isOldPage) {
@@ -256,7 +263,7 @@ Value readFont(TBLOCK value, bool) {
 }
 
 Value readDisplay(TBLOCK value, bool) {
-  if (value.empty()) return std::nullopt;
+  if (value.empty() || syntax::isSame(value, "inline-table")) return std::nullopt;
   if (syntax::isSame(value, "none") || syntax::beginsWith(value, "table-column")) return sdNone;
   if (syntax::isSame(value, "table-cell")) return sdCell;
   if (syntax::isAnyOf(value, {"table", "table-row", "table-row-group", "table-header-group"})) return sdTable;
@@ -267,8 +274,7 @@ Value readDisplay(TBLOCK value, bool) {
     const bool isOfBlocks = syntax::isAnyOf(word, {"block", "flex", "grid", "list-item", "flow-root"});
     isBlock |= isOfBlocks;
     isInline |= syntax::isSame(word, "inline");
-    if (!isOfBlocks &&
-        !syntax::isAnyOf(word, {"inline", "contents", "flow", "ruby", "math", "initial", "unset"}))
+    if (!isOfBlocks && !syntax::isAnyOf(word, {"inline", "flow", "ruby", "math", "initial", "unset"}))
       return std::nullopt;
   }
   if (!isBlock) return sdInline;
@@ -324,7 +330,7 @@ constexpr Property kProperties[] = {
     {"opacity", spOpacity, readOpacity},
     {"height", spHeight, readHeight},
     {"max-height", spMaxHeight, readHeight},
-    {"min-height", spMinHeight, readHeight},
+    {"min-height", spMinHeight, readLeastHeight},
     {"width", spWidth, readSize},
     {"max-width", spMaxWidth, readSize},
     {"min-width", spMinWidth, readSize},
@@ -603,7 +609,7 @@ void Style::declare(TBLOCK name, TBLOCK value, uint32_t rank, bool isOldPage) {
     if (!read) read = readCommon(*property, value);
     if (!read && mayMeanSomething(*property, value)) read = kAnyValue;
     if (read == kAnyValue) {
-      const bool isSize = property->read == readSize || property->read == readHeight;
+      const bool isSize = property->prop >= spHeight && property->prop <= spMinWidth;
       read = isSize ? kSmallBox : kNoValue;
       if (!isSize) doubts |= ldHides | ldShows;
       if (property->prop == spDisplay) doubts |= ldDisplay;
@@ -615,11 +621,15 @@ void Style::declare(TBLOCK name, TBLOCK value, uint32_t rank, bool isOldPage) {
 
 void Style::declareOther(TBLOCK name, TBLOCK value) {
   constexpr std::string_view vendor = "-webkit-";
-  if (syntax::isSame(name, "content") && !value.empty() && isAny(value.front(), bitQuote))
+  if (syntax::isSame(name, "content") && !value.empty() && isAny(value.front(), bitQuote)) {
     content = value;
-  else if (name.find('{') < 0 && !IsHarmlessStyle(name, value) &&
-           !(syntax::beginsWith(name, vendor) && isNeutral(name.from(vendor.size()), value)))
-    doubts |= ldHides | ldShows | ldMoves;
+  } else if (name.find('{') < 0 && !IsHarmlessStyle(name, value)) {
+    // What changes nothing by itself may take back what hides.
+    const bool isNothing =
+        syntax::isAnyOf(value, {"none", "normal", "auto", "initial", "unset", "inherit"}) ||
+        (syntax::beginsWith(name, vendor) && isNeutral(name.from(vendor.size()), value));
+    doubts |= isNothing ? ldShows : ldHides | ldShows | ldMoves;
+  }
 }
 
 void Style::declareBackground(TBLOCK value, uint32_t rank, bool isWhole) {

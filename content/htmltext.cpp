@@ -73,7 +73,7 @@ bool THTMLCONTEXT::putAside(const Element& element) {
   const TBLOCK shown = text.from(element.textStart);
   const bool isInWord = element.isAside && element.owed == hcfWord;
   // Nothing may view it, as links do.
-  if (!isInWord || shown.len > longest || shown.find('.') >= 0 || !turnStarts.empty() ||
+  if (!isInWord || shown.len > longest || shown.find('.') >= 0 || !turnStarts.empty() || endsUnsure() ||
       std::max(textRun.ptr, anchorText.ptr) > shown.ptr)
     return false;
   asides.append(shown.view());
@@ -125,7 +125,7 @@ void THTMLCONTEXT::endUnsureText() {
   hasSurerText = false;
 }
 
-void THTMLCONTEXT::doUnsureText(TBLOCK run) {
+void THTMLCONTEXT::addUnsureText(TBLOCK run) {
   constexpr uint32_t longestWord = 60;
   if (unsureText.size() + run.len > textLimit) return;
   if (!joinsUnsure) {
@@ -142,13 +142,14 @@ void THTMLCONTEXT::doUnsureText(TBLOCK run) {
   }
   unsureText += run.view();
   addSurerText(run);
-  if (run.all(bitWhite)) return;
-  setFlag(hcfEmptyLink, false);
-  addItemLinks(source.at(run));
+}
+
+bool THTMLCONTEXT::endsUnsure() const {
+  return !unsurePieces.empty() && unsurePieces.back().end() == text.end();
 }
 
 void THTMLCONTEXT::doText(const THITEM& item) {
-  TBLOCK run = item.text;
+  const TBLOCK run = item.text;
   if (run.empty()) return;
   const Look& look = elements.look();
   const int16_t fontSize = look.fontSize;
@@ -175,8 +176,20 @@ void THTMLCONTEXT::doText(const THITEM& item) {
   setFlag(hcfUselessChars, useless);
   if (useless && run.front() != ' ') uselessAlphaCount += countLetters(run);
   if (fontSize > 0 && fontSize <= kTinyFont) tinyAlphaCount += countLetters(run);
-  if (useless || isUnsure) return doUnsureText(run);
 
+  if (useless || isUnsure) addUnsureText(run);
+  // In a word of the text it would spoil this word, if it is hidden.
+  const bool isInWord = (flags & hcfSeparators) == hcfWord && (!endsUnsure() || look.doubtful > textDoubtful);
+  const bool isTurned = look.turns || !directionMarks.empty();
+  if (!invisible && !useless && !(isUnsure && (isInWord || isTurned))) return showText(run, isUnsure);
+  if (run.all(bitWhite)) return;
+  setFlag(hcfEmptyLink, false);
+  addItemLinks(source.at(run));
+}
+
+void THTMLCONTEXT::showText(TBLOCK run, bool isUnsure) {
+  const Look& look = elements.look();
+  const uint32_t turns = endTurns(look);
   // Blanks at its ends are owed, since nobody sees them at those of a line.
   const bool endsWord = run.back() == ' ';
   if (run.front() == ' ') {
@@ -185,25 +198,28 @@ void THTMLCONTEXT::doText(const THITEM& item) {
   }
   run = run.rightTrimmed();
   if (run.empty()) return;
-  if (joinsUnsure) {
+  if (joinsUnsure && !isUnsure) {
     TBLOCK rest = run;
     const TBLOCK word = nextWord(rest, bitWhite);
     unsureText += word.view();
     surerText += word.view();
     joinsUnsure = joinsSurer = rest.empty();
+    if (endsUnsure()) setFlag(hcfPendingSpace, true);
   }
-  const uint32_t turns = endTurns(look);
   doSpaceAndLine();
   turnText(turns);
-  const bool shown = appendText(run);
+  const bool isShown = appendText(run);
+  const WBLOCK shown = writableText().from(text.len - run.len);
+  if (isShown && isUnsure) unsurePieces.push_back(shown);
   setFlag(hcfEmptyLink, false);
   setFlag(flags & hcfAnchor ? hcfNotEmpty : hcfNotEmpty | hcfNoLinkText, true);
   setFlag(hcfWord, true);
   unseenWidth = 0;
-  if (fontSize == kSmallFont && textFontSize == kSmallFont)
+  if (look.fontSize == kSmallFont && textFontSize == kSmallFont)
     for (TBLOCK rest = run; !nextWord(rest, bitWordSep).empty();) ++smallWordCount;
-  textFontSize = fontSize;
-  if (shown && !turns) addItemLinks(writableText().from(text.len - run.len));
+  textFontSize = look.fontSize;
+  textDoubtful = look.doubtful;
+  if (isShown && !turns) addItemLinks(shown);
   if (endsWord) endWord();
 }
 

@@ -99,7 +99,7 @@ TEST_F(StyleSheet, KnowsWhichRulesAreForAScreen) {
       {"@media screen{b{}p{display:none}}", true},
       {"@media screen{b{}}p{display:none}", true},
       {"@media only screen and (max-width:600px){p{display:none}}", false},
-      {"@media (min-width:1em) and (max-width:2000px){p{display:none}}", true},
+      {"@media (min-width:1em) and (max-width:3000px){p{display:none}}", true},
       {"@media not print{p{display:none}}", true},
       {"@media not all{p{display:none}}", false},
       {"@media (prefers-color-scheme:dark){p{display:none}}", false},

@@ -29,6 +29,13 @@ class HtmlTest : public testing::Test {
     std::ranges::replace(words, '\n', ' ');
     return std::string(toBlock(words).trimmed().view());
   }
+  // The other words of the visible text.
+  std::string sure() const {
+    std::string words(context.text.view());
+    for (auto piece = context.unsurePieces.rbegin(); piece != context.unsurePieces.rend(); ++piece)
+      words.erase(static_cast<size_t>(piece->ptr - context.text.ptr), piece->len);
+    return std::string(toBlock(words).trimmed().view());
+  }
   // The links as "URL|text|text", with a mark before nested ones.
   std::vector<std::string> links() const {
     std::vector<std::string> all;

@@ -69,16 +69,21 @@ bool hasCommonTld(TBLOCK bareUrl, UrlRun& run) {
 // Appends a word, and its address to `mails`.
 class WordList {
  public:
-  WordList(TBLOCKVECT& words, TBLOCKVECT* mails, const TBLOCKVECT* exclude)
-      : words_(words), mails_(mails), exclude_(exclude) {}
+  WordList(TBLOCKVECT& words, TBLOCKVECT* mails, const TBLOCKVECT* exclude,
+           std::span<const TBLOCK> skipped = {})
+      : words_(words), mails_(mails), exclude_(exclude), skipped_(skipped) {}
 
   bool isFull() const { return words_.count() >= wordLimit; }
   void add(TBLOCK word, WordKind kind) {
     if (kind == wkMail && mails_ && !isExcluded(word)) mails_->addUnique(word, true);
-    words_.append(word);
+    if (!isSkipped(word)) words_.append(word);
   }
 
  private:
+  bool isSkipped(TBLOCK word) {
+    while (!skipped_.empty() && skipped_.front().end() <= word.begin()) skipped_ = skipped_.subspan(1);
+    return !skipped_.empty() && skipped_.front().begin() < word.end();
+  }
   bool isExcluded(TBLOCK mail) {
     return exclude_ &&
            excluded_.find(mail, false, exclude_->count(), [&](uint32_t i) { return (*exclude_)[i]; }) >= 0;
@@ -87,6 +92,7 @@ class WordList {
   TBLOCKVECT& words_;
   TBLOCKVECT* const mails_;
   const TBLOCKVECT* const exclude_;
+  std::span<const TBLOCK> skipped_;
   UniqueIndex excluded_;
 };
 
@@ -267,8 +273,9 @@ void ParseBlockWords(TBLOCK& text, TBLOCKVECT& words, TBLOCKVECT* mails, const T
 }
 
 void ParseLinesWords(WBLOCK text, const TBLOCKVECT& lines, TBLOCKVECT& words, STR& shape, TBLOCKVECT* mails,
-                     const TBLOCKVECT* exclude, const REGEXPOOL* pool, const HSTUFF* dico) {
-  WordList list(words, mails, exclude);
+                     const TBLOCKVECT* exclude, const REGEXPOOL* pool, const HSTUFF* dico,
+                     std::span<const TBLOCK> skipped) {
+  WordList list(words, mails, exclude, skipped);
   shape.clear();
   for (TBLOCK line : lines) {
     if (list.isFull()) break;

@@ -1,6 +1,8 @@
 // Words of a text: what each is, and lists of them.
 #pragma once
 
+#include <span>
+
 #include "core/str.h"
 #include "core/tblockvect.h"
 #include "dictionary/hstuff.h"
@@ -56,6 +58,8 @@ void ParseMergedWords(TBLOCKVECT& words, uint32_t minLower);
 void ParseBlockWords(TBLOCK& text, TBLOCKVECT& words, TBLOCKVECT* mails, const TBLOCKVECT* exclude,
                      const HSTUFF* dico);
 // The same for lines of a text. Replaces large amounts of money in them by "%%0%%"; shape: one character a
-// line that tells the number of its words, or of what else it consists.
+// line that tells the number of its words, or of what else it consists. Words in `skipped`, pieces of the
+// text in their order, aren't appended.
 void ParseLinesWords(WBLOCK text, const TBLOCKVECT& lines, TBLOCKVECT& words, STR& shape, TBLOCKVECT* mails,
-                     const TBLOCKVECT* exclude, const REGEXPOOL* pool, const HSTUFF* dico);
+                     const TBLOCKVECT* exclude, const REGEXPOOL* pool, const HSTUFF* dico,
+                     std::span<const TBLOCK> skipped = {});

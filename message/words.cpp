@@ -68,13 +68,15 @@ void readUnsureWords(const HSTUFF& dico, BodyFacts& body) {
 }
 
 // Moves the text and its lines into a copy: amounts of money will be marked in it, and links keep their text.
-void copyText(BodyFacts& body) {
+// So are pieces of the text.
+void copyText(BodyFacts& body, std::vector<TBLOCK>& pieces) {
   body.opening = body.content;
   body.marked.assign(body.content.view());
   const auto moved = [&, old = body.content.ptr](TBLOCK line) {
     return line.ptr ? TBLOCK{line.len, body.marked.block().ptr + (line.ptr - old)} : line;
   };
   for (uint32_t i = 0; i < body.lines.count(); ++i) body.lines.set(moved(body.lines[i]), i);
+  std::ranges::transform(pieces, pieces.begin(), moved);
   body.content = moved(body.content);
 }
 
@@ -84,10 +86,13 @@ void parseWords(const TQXMSG& message, BodyFacts& body, MailboxFacts& mailboxes)
   TBLOCK subject = message.header.hdrSubject, name = mailboxes.fromMailbox.name;
   ParseBlockWords(subject, body.subjectWords, &mailboxes.emails, &message.host.smtpTo, &message.dico.index());
   ParseBlockWords(name, body.aliasWords, &mailboxes.emails, &message.host.smtpTo, &message.dico.index());
-  copyText(body);
+  // These words are listed as unsure ones.
+  std::vector<TBLOCK> unsure;
+  if (body.isHtml) unsure = message.htmlContext.unsurePieces;
+  copyText(body, unsure);
   TBLOCKVECT& words = body.isHtml && message.htmlContext.isCovered ? body.unsureWords : body.words;
   ParseLinesWords(writable(body.marked), body.lines, words, body.lineWords, &mailboxes.emails,
-                  &message.host.smtpTo, message.pool, &message.dico.index());
+                  &message.host.smtpTo, message.pool, &message.dico.index(), unsure);
 
   readUnsureWords(message.dico.index(), body);
 }
