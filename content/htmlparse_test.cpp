@@ -168,7 +168,7 @@ TEST_F(HtmlText, KeepsApartWhatIsntSurelySeen) {
   for (const char* element :
        {"<canvas>ab</canvas>", "<meter>ab</meter>", "<svg>ab</svg>", "<textarea>ab</textarea>",
         "<details>ab</details>", "<dialog>ab</dialog>", "<noscript>ab</noscript>", "<b popover>ab</b>",
-        "<select><option>ab</select>", "<table><tfoot><tr><td>ab</table>"}) {
+        "<select><option>ab</select>", "<input value=ab>", "<table><tfoot><tr><td>ab</table>"}) {
     EXPECT_EQ(unsure(std::string(element) + " cd"), "ab") << element;
     EXPECT_EQ(sure(), "cd") << element;
   }
@@ -239,6 +239,12 @@ TEST_F(HtmlText, HasTheLookOfItsPage) {
   EXPECT_EQ(parse("<style>tbody>tr>td{display:none}</style><table><td>a</table>b"), "\r\nb");
   parse("a<i style='position:absolute'>b");
   EXPECT_TRUE(context.isCovered);
+  for (const char* cover :
+       {"<link rel=stylesheet href='data:text/css,p{}'>", "<style>@import 'data:text/css,p{}';</style>",
+        "<table><col style=visibility:collapse><td>b", "<b style='margin-top:-99px'>b"}) {
+    parse("a" + std::string(cover));
+    EXPECT_TRUE(context.isCovered) << cover;
+  }
   parse("a<i style='position:absolute;display:none'>b");
   EXPECT_FALSE(context.isCovered);
 }

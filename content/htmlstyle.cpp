@@ -515,6 +515,10 @@ bool cutImportant(TBLOCK& value) {
 
 }  // namespace
 
+bool IsEmbedded(TBLOCK url) {
+  return syntax::beginsWithAny(url.leftTrimmed(), {"data:", "cid:"});
+}
+
 bool IsStyleValue(TBLOCK name, TBLOCK value) {
   return std::ranges::any_of(kProperties, [&](const Property& property) {
     return property.read && syntax::equal(name, toBlock(property.name)) && property.read(value, false);
@@ -637,7 +641,7 @@ void Style::declareBackground(TBLOCK value, uint32_t rank, bool isWhole) {
   const Background read = isWhole ? readBackground(value) : Background();
   const bool hasUrl = cutImageUrl(value, imageUrl), isDrawn = syntax::contains(value, "gradient(");
   const bool isUnknown = read.isUnknown || (!read.hasColor && !hasUrl && value.find('(') >= 0);
-  if (isDrawn || isUnknown || syntax::beginsWith(imageUrl, "data:")) doubts |= ldHides;
+  if (isDrawn || isUnknown || IsEmbedded(imageUrl)) doubts |= ldHides;
   set(spImage, hasUrl || isDrawn || isUnknown, rank);
   if (isWhole) set(spBackground, read.color, rank);
 }

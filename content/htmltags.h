@@ -79,6 +79,7 @@ enum : THTMLTAG {
   htMap = 48,
   htSelect = 49,
   htBase = 50,
+  htCol = 51,
   htOl = 52,
   htEmbed = 53,
   htObject = 54,
@@ -97,6 +98,7 @@ enum : THTMLTAG {
   htTfoot = 96,
   htBdo = 101,
   htButton = 102,
+  htColgroup = 103,
   htText = 116,
   htImage = 117,
   htUnknown = 118

@@ -444,7 +444,11 @@ void THTMLCONTEXT::parseStyle(const THITEM& element) {
     if (body.empty()) styleValue += countWords(trimToLetters(selectors));
     const bool hasBlock = !body.empty() && body.front() == '{';
     body.advance(1);
-    if (!hasBlock) continue;
+    if (!hasBlock) {
+      isCovered |=
+          syntax::beginsWith(selectors, "@import") && syntax::containsAny(selectors, {"data:", "cid:"});
+      continue;
+    }
     if (const Holds condition = isAtRule ? hasRules(selectors) : Holds::no; condition != Holds::no) {
       styleValue -= countWords(selectors);
       ++conditions;

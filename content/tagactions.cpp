@@ -2,6 +2,7 @@
 #include <array>
 
 #include "content/htmlcontext.h"
+#include "content/htmlstyle.h"
 #include "content/tagparams.h"
 #include "core/compare.h"
 
@@ -98,6 +99,7 @@ void openLink(THTMLCONTEXT& context, const THITEM& tag) {
   const TBLOCK type = valueOf(tag, "type");
   if (type.len >= suffixLength && syntax::isSame(type.from(type.len - suffixLength), "/css"))
     context.setFlag(hcfStyleSheet, true);
+  if (IsEmbedded(valueOf(tag, "href"))) context.isCovered = true;  // by a style sheet that isn't read
 }
 
 void openImage(THTMLCONTEXT& context, const THITEM& tag) {
@@ -112,7 +114,13 @@ void openList(THTMLCONTEXT& context, const THITEM& tag) {
 void openInput(THTMLCONTEXT& context, const THITEM& tag) {
   openButton(context, tag);
   context.setFlag(hcfVoidText, false);
-  if (syntax::isSame(valueOf(tag, "type"), "image")) context.doImage(tag);
+  const TBLOCK type = valueOf(tag, "type");
+  if (syntax::isSame(type, "image")) context.doImage(tag);
+  // Some programs show fields with what is written in them.
+  if (syntax::isAnyOf(type, {"checkbox", "hidden", "image", "password", "radio"})) return;
+  context.joinsUnsure = false;
+  context.addUnsureText(valueOf(tag, "value"));
+  context.joinsUnsure = false;
 }
 
 // Counts tags that don't exist, but neither addresses in brackets nor what has attributes.

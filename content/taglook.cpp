@@ -57,6 +57,7 @@ void readAttributes(const THTMLCONTEXT& context, const THITEM& tag, uint32_t tag
     if (has("background")) {
       style.imageUrl = value;
       style.set(spImage, 1, 0);
+      if (IsEmbedded(value)) style.doubts |= ldHides;
     } else if (has("bgcolor")) {
       style.set(spBackground, ParseHtmlColor(value), 0);
     }
@@ -273,6 +274,8 @@ bool THTMLCONTEXT::openElement(const THITEM& tag) {
   const Element& opened = elements.open(element);
   isOverfull |= elements.wasFull() || styles.wasCut();
   isCovered |= element.change.doubts & ldMoves && !opened.look.isGone;
+  // A column has its cells elsewhere.
+  isCovered |= (tag.tag == htCol || tag.tag == htColgroup) && element.change.isInvisible > 0;
   if (opened.isApart) {
     setFlag(hcfPendingSpace, true);
     joinsUnsure = false;
