@@ -66,7 +66,7 @@ struct HSTUFF::Index {
       if (slot) continue;  // the first of a name counts
       slot = i + 1;
       if (section.kind == kwKeywords)
-        bySection[i].keys = std::make_unique<KeyIndex>(image, section, termLetters);
+        bySection[i].keys = std::make_unique<KeyIndex>(image, section, termLetters, marks);
       if (section.flags & kwHashed && !section.hasDigests()) bySection[i].texts = hashLines(section);
     }
     uint32_t budget = kMaxListLines;
@@ -102,6 +102,7 @@ struct HSTUFF::Index {
   const TQKFILE& image;
   const std::vector<NeededLetters> termLetters;
   const std::vector<uint64_t> spellings;
+  SectionMarks marks;
   DomainWords domainWords;
 
  private:
@@ -211,6 +212,10 @@ const DomainWords& HSTUFF::domainWords() const {
 std::span<const KeyedLine> HSTUFF::linesByKey(const TQKSECTION* section, uint8_t key) const {
   const KeyIndex* const keys = keyIndex(section);
   return keys ? keys->lines(keys->groups(key)) : std::span<const KeyedLine>{};
+}
+
+const SectionMarks& HSTUFF::sectionMarks() const {
+  return index_->marks;
 }
 
 std::span<const NeededLetters> HSTUFF::termLetters() const {

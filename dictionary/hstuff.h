@@ -141,6 +141,7 @@ class HSTUFF {
   const TQKLINE* matchBlock(const SectionName& section, TBLOCK text) const;
 
   const KeyIndex* keyIndex(const TQKSECTION* section) const;  // null for other sections
+  const SectionMarks& sectionMarks() const;                   // of all keyword sections
   // Lines of a keyword section with this key byte, in line order.
   std::span<const KeyedLine> linesByKey(const TQKSECTION* section, uint8_t key) const;
   std::span<const NeededLetters> termLetters() const;  // by index in the image's term table

@@ -117,9 +117,8 @@ WordMarks::WordMarks(TBLOCK word) : keys(word) {
     spelling = spelling * 27 + letter + 1;
   }
   if (word.len > kLongWord) letters = kAllLetters;
-  if (spelled) return;
-  spelling = 0;
   head = headOf(word);
+  if (!spelled) spelling = 0;
 }
 
 uint64_t neededSpelling(TBLOCK keyword) {
@@ -166,7 +165,10 @@ void KeyIndex::sortSpellings() {
   std::partial_sum(buckets_.begin(), buckets_.end(), buckets_.begin());
 }
 
-KeyIndex::KeyIndex(const TQKFILE& image, const TQKSECTION& section, std::span<const NeededLetters> terms) {
+KeyIndex::KeyIndex(const TQKFILE& image, const TQKSECTION& section, std::span<const NeededLetters> terms,
+                   SectionMarks& marks)
+    : mark_(marks.next_) {
+  if (marks.next_ != SectionMarks::others) marks.next_ <<= 1;
   const std::span<const TQKLINE> lines(image.lines() + section.firstLine, section.lineCount);
   std::array<uint32_t, 256> count{};
   for (const TQKLINE& line : lines) ++count[line.key];
@@ -203,4 +205,17 @@ KeyIndex::KeyIndex(const TQKFILE& image, const TQKSECTION& section, std::span<co
     groups_.back().letters = groups_.back().letters.common(line.letters);
   }
   std::partial_sum(firstGroup_.begin(), firstGroup_.end(), firstGroup_.begin());
+  addTo(marks);
+}
+
+void KeyIndex::addTo(SectionMarks& marks) const {
+  for (uint32_t key = 0; key < 256; ++key) {
+    for (uint32_t i = firstGroup_[2 * key]; i < firstGroup_[2 * key + 2]; ++i) {
+      marks.all_[key] |= mark_;
+      if (i >= firstGroup_[2 * key + 1]) continue;  // these are known by their spellings
+      for (const KeyedLine& line : lines(groups_[i]))
+        (line.head ? marks.byHead_[line.head % marks.kHeads] : marks.headless_[key]) |= mark_;
+    }
+  }
+  for (const SpelledLine& line : spelled_) marks.bySpelling_[line.spelling % marks.kSpellings] |= mark_;
 }

@@ -83,10 +83,37 @@ struct KeyedLine {
   }
 };
 
+// In which sections a line may begin at a word. One look spares those into most of them.
+class SectionMarks {
+ public:
+  uint64_t of(const WordMarks& word) const {
+    uint64_t marks = others;
+    if (!word.spelling) {
+      for (const uint8_t key : word.keys) marks |= all_[key];
+      return marks;
+    }
+    for (const uint8_t key : word.keys) marks |= headless_[key];
+    return marks | byHead_[word.head % kHeads] | bySpelling_[word.spelling % kSpellings];
+  }
+
+ private:
+  friend class KeyIndex;                                 // each adds its lines under a bit of its own
+  static constexpr uint64_t others = uint64_t{1} << 63;  // sections from the 64th on, which all words have
+  static constexpr size_t kHeads = 1021, kSpellings = 8191;
+  uint64_t next_ = 1;
+  std::array<uint64_t, 256> all_{}, headless_{};  // by key; all lines, and those that aren't below
+  std::array<uint64_t, kHeads> byHead_{};
+  std::array<uint64_t, kSpellings> bySpelling_{};
+};
+
 class KeyIndex {
  public:
   // terms: the letters of the image's terms.
-  KeyIndex(const TQKFILE& image, const TQKSECTION& section, std::span<const NeededLetters> terms);
+  KeyIndex(const TQKFILE& image, const TQKSECTION& section, std::span<const NeededLetters> terms,
+           SectionMarks& marks);
+
+  // Whether a line may begin at a word with these marks.
+  bool isIn(uint64_t marks) const { return (marks & mark_) != 0; }
 
   // Lines of one key. Where it has many, those that need the same rare letter: few words have it.
   struct Group {
@@ -137,7 +164,9 @@ class KeyIndex {
   // Whether the line's first words are known by their spellings, which it adds then.
   bool addSpellings(const TQKFILE& image, const TQKLINE& line);
   void sortSpellings();
+  void addTo(SectionMarks& marks) const;
 
+  const uint64_t mark_;
   std::vector<Group> groups_;
   std::array<uint32_t, 513> firstGroup_{};  // two a key: of all its groups, of those with spelled lines
   std::vector<KeyedLine> lines_;

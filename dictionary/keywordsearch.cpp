@@ -176,8 +176,9 @@ int KeywordSearch::sum(const KeyIndex& lines, WordRange starts, const Matches& m
   int sum = 0;
   number_ = dico_.nextSearch();
   const uint32_t end = std::min(starts.end, words_.count());
+  const SectionMarks& marks = dico_->sectionMarks();
   for (uint32_t place = starts.first; place < end; ++place) {
-    if (words_[place].empty()) continue;
+    if (!lines.isIn(known_.sectionsAt(place, marks)) || words_[place].empty()) continue;
     const uint64_t next = place + 1 < words_.count() ? known_.at(place + 1).spelling : 0;
     lines.forLines(known_.at(place), next,
                    [&](uint32_t line) { sum += matches(image_.lines()[line], place); });

@@ -14,7 +14,7 @@ bool MayBeginKeywords(const HSTUFF& dico, const TQKSECTION* section, const WordM
 // they are.
 class SearchedWords {
  public:
-  SearchedWords(const TBLOCKVECT& words) : words_(&words), known_(words.count()) {}
+  SearchedWords(const TBLOCKVECT& words) : words_(&words), known_(words.count()), sections_(words.count()) {}
 
   const TBLOCKVECT& words() const { return *words_; }
   const WordMarks& at(uint32_t place) const {
@@ -22,10 +22,17 @@ class SearchedWords {
     if (word.keys.empty()) word = WordMarks((*words_)[place]);
     return word;
   }
+  // The marks of sections of this one dictionary.
+  uint64_t sectionsAt(uint32_t place, const SectionMarks& marks) const {
+    uint64_t& sections = sections_[place];
+    if (!sections) sections = marks.of(at(place));
+    return sections;
+  }
 
  private:
   const TBLOCKVECT* words_;
   mutable std::vector<WordMarks> known_;  // by place
+  mutable std::vector<uint64_t> sections_;
 };
 
 // Places in a list of words, from the first up to `end`.
