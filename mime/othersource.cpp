@@ -37,20 +37,25 @@ bool replaceCrs(TBLOCK text, STR& out) {
 // --- Of several fields of one name some take the last, and some fields only some find: then the body is in
 // another encoding than the header tells ---
 
+constexpr auto kOfBase64 = [] {
+  CharTable<bool> isInside{};
+  for (int c = 0; c < 256; ++c)
+    isInside[c] = c == '=' || (TBLOCK::Base64DecodeTable[c] <= 63 && c != '-' && c != '_');
+  return isInside;
+}();
+
 // Whether a text is base64 in which a text is encoded.
 bool isTextInBase64(TBLOCK body) {
   constexpr uint32_t kShortest = 40, kDecoded = 96;
-  constexpr auto isOfBase64 = [](uint8_t c) {
-    return c == '=' || (TBLOCK::Base64DecodeTable[c] <= 63 && c != '-' && c != '_');
-  };
+  constexpr size_t kStart = kDecoded / 3 * 4;
   const uint32_t half = body.len / 2;
   uint32_t inside = 0, outside = 0;
   STR start;
-  while (!body.empty() && outside <= half) {
+  while (!body.empty() && outside <= half && (inside <= half || start.size() < kStart)) {
     const TBLOCK line = TBLOCK::BlockNextLine(body).trimmed();
-    const bool isInside = std::ranges::all_of(line, isOfBase64);
+    const bool isInside = std::ranges::all_of(line, [](uint8_t c) { return kOfBase64[c]; });
     (isInside ? inside : outside) += line.len;
-    if (isInside && start.size() < kDecoded / 3 * 4) start.add(line);
+    if (isInside && start.size() < kStart) start.add(line);
   }
   if (inside <= outside || start.size() < kShortest) return false;
   uint8_t bytes[kDecoded];
