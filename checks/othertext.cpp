@@ -5,19 +5,22 @@
 #include <span>
 
 #include "checks/scoring.h"
+#include "content/wordkind.h"
+#include "core/words.h"
 #include "dictionary/regexfields.h"
 #include "message/readings.h"
 
 namespace {
 
-// Points of groups: what one may lack beside the other text that speaks for the message, and have for links.
-constexpr int32_t kForgone = 50, kOfLinks = 30;
+// So many points more may a group have when the other text is judged with all that belongs to it.
+constexpr int32_t kOfForm = 30;
 
 constexpr std::array kTextFields = {regexField("Content"),  regexField("Lines"),      regexField("FirstLine"),
                                     regexField("LastLine"), regexField("Words"),      regexField("Phone"),
                                     regexField("Emails"),   regexField("EmailDomain")};
 constexpr std::array kLinkFields = {regexField("Url"),  regexField("Host"),   regexField("HttpHost"),
                                     regexField("Http"), regexField("Domain"), regexField("UrlPath")};
+constexpr std::array kPageFields = {regexField("HtmlTags"), regexField("TagParam")};
 
 // Whether a rule, or one that it asks for by name, asks for one of the fields.
 bool asksFor(std::span<const int> fields, const TQEXPR* rule, TQXDICO& dico, int levels = 4) {
@@ -34,15 +37,17 @@ bool asksFor(std::span<const int> fields, const TQEXPR* rule, TQXDICO& dico, int
   return false;
 }
 
-// The most points that one rule gives for these fields.
+// The most points that one rule gives for these fields of a plain text.
 int32_t mostPoints(std::span<const int> fields, TQXDICO& dico) {
   int32_t most = 0;
   for (const SectionName& name :
        {SectionName("=SpamRegexBeforeWhite"), SectionName("=SpamRegex"), SectionName("=UceRegex")}) {
     const TQKSECTION* const section = dico->sectionByName(name);
     for (const TQKLINE& line : dico->lines(section))
-      if (line.score > most && asksFor(fields, dico.compiled(*section, line).rule.get(), dico))
-        most = line.score;
+      if (line.score > most) {
+        const TQEXPR* const rule = dico.compiled(*section, line).rule.get();
+        if (asksFor(fields, rule, dico) && !asksFor(kPageFields, rule, dico)) most = line.score;
+      }
   }
   return most;
 }
@@ -61,12 +66,17 @@ bool mayCondemn(const TQXMSG& message, const Evidence& evidence, const ShownText
   const News news = newsIn(message, reading);
   if (!news.isMuch || !news.isPlain) return news.isMuch;
   if (hasLists(message, news.hasLinks)) return true;
-  int32_t ofRules = mostPoints(kTextFields, message.dico), ofGroups = evidence.groupPoints + kForgone;
-  if (news.hasLinks) {
-    ofRules = std::max(ofRules, mostPoints(kLinkFields, message.dico));
-    ofGroups += kOfLinks;
+  const int32_t ofRules = std::max(mostPoints(kTextFields, message.dico),
+                                   news.hasLinks ? mostPoints(kLinkFields, message.dico) : 0);
+  TBLOCKVECT words;
+  for (const HtmlDocument& document : reading.documents) {
+    TBLOCK text = document.text;
+    ParseBlockWords(text, words, nullptr, nullptr, &message.dico.index());
   }
-  const int32_t lacking = kSpamScore - std::max(evidence.score, ofGroups);
-  return evidence.score + ofRules >= kSpamScore || lacking <= 0 ||
-         pointsAgainst(message, news.words) >= lacking;
+  ParseDashWords(words, 0);
+  Evidence ofWords;
+  checkKeywordBlockList(message, ofWords, "TipsWords", words, 0, true, "");
+  checkKeywordBlockList(message, ofWords, "Blackwords", words, 0, false, "");
+  return evidence.score + ofRules + ofWords.score >= kSpamScore ||
+         mostGroupPoints(message, words) + kOfForm >= kSpamScore;
 }

@@ -5,7 +5,7 @@
 namespace {
 
 TEST(OtherText, CondemnsByWhatItAddsAlone) {
-  const std::string group = "[&BlackWordGroups]\n<150>G\n[G-Group]\n<60>pills\n<5>minutes\n[$TLD]\nexample\n";
+  const std::string group = "[&BlackWordGroups]\n<150>G\n[G-Group]\n<80>pills\n<5>minutes\n[$TLD]\nexample\n";
   const struct {
     std::string text, dictionary;
     bool may;

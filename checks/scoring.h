@@ -47,8 +47,8 @@ int32_t addSectionScore(const TQXMSG& message, Evidence& evidence, const TQKSECT
 bool checkWordGroups(const TQXMSG& message, Evidence& evidence, const SectionName& listSection);
 // The same for groups that speak for a message: words that perhaps nobody sees don't count.
 bool checkHonestGroups(const TQXMSG& message, Evidence& evidence, const SectionName& listSection);
-// What words more in the text could add to the points against the message, in groups and by themselves.
-int32_t pointsAgainst(const TQXMSG& message, const TBLOCKVECT& words);
+// The most points that a group against spam finds with these words in place of the text.
+int32_t mostGroupPoints(const TQXMSG& message, const TBLOCKVECT& words);
 // What one group finds with each block of the text, a line for each thing: for those who write groups.
 std::vector<std::string> checkEachBlock(const TQXMSG& message, TBLOCK group);
 

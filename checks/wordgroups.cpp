@@ -1,5 +1,6 @@
 // Groups of words: many weak signs that together tell what a message is about.
 #include <algorithm>
+#include <optional>
 #include <utility>
 #include <vector>
 
@@ -27,36 +28,39 @@ struct Finding {
 // Tries groups on the words of a message.
 class GroupSearch {
  public:
-  // `unsure`: words that perhaps nobody sees. With `allClaims` those are told, too, that don't count beside a
-  // stronger one.
-  GroupSearch(const TQXMSG& message, const TBLOCKVECT& unsure, bool allClaims = false)
+  // `words` are those of the text, `unsure` (or null) others that perhaps nobody sees. With `allClaims` those
+  // are told, too, that don't count beside a stronger one.
+  GroupSearch(const TQXMSG& message, const TBLOCKVECT& words, const TBLOCKVECT* unsure,
+              bool allClaims = false)
       : message_(message),
         allClaims_(allClaims),
+        words_(words),
+        unsureWords_(unsure),
         alias_{search(message.body.aliasWords), "AliasWords"},
         subject_{search(message.body.subjectWords), "SubjectWords"},
-        body_{search(message.body.words), "BodyWords"},
-        unsure_(search(unsure)),
-        unsureList_(unsure) {}
+        body_{search(words), "BodyWords"} {
+    if (unsure && unsure->count()) unsure_.emplace(search(*unsure));
+  }
 
   // With the blocks that say most against the message.
   Finding worst(const WordGroup& group) {
     Finding worst;
     WordRange block;
-    for (const WordRange words : blocks(group, message_.body.words)) {
+    for (const WordRange words : blocks(group, words_)) {
       Finding found = find(group, words, {0, 0});
       if (words.first && found.points <= worst.points) continue;
       worst = std::move(found);
       block = words;
     }
-    if (!unsureList_.count()) return worst;
-    for (const WordRange unsure : blocks(group, unsureList_))
+    if (!unsure_) return worst;
+    for (const WordRange unsure : blocks(group, *unsureWords_))
       if (Finding found = find(group, block, unsure); found.points > worst.points) worst = std::move(found);
     return worst;
   }
 
   Finding find(const WordGroup& group, WordRange words, WordRange unsure) {
-    words_ = words;
-    unsureWords_ = unsure;
+    block_ = words;
+    unsureBlock_ = unsure;
     praiseLeft_ = WordGroup::mostPraise;
     Finding found;
     praiseLost_ = 0;
@@ -125,8 +129,8 @@ class GroupSearch {
 
   uint32_t bodyPoints(const WordGroup::Pass::Section& keywords, const Look& look) {
     if (!keywords.section) return 0;
-    int found = body_.search.find(keywords.section, words_);
-    if (unsureWords_.end) found += unsure_.findMore(keywords.section, unsureWords_);
+    int found = body_.search.find(keywords.section, block_);
+    if (unsureBlock_.end) found += unsure_->findMore(keywords.section, unsureBlock_);
     return found ? wordPoints(keywords, look, body_) : 0;
   }
 
@@ -190,24 +194,24 @@ class GroupSearch {
 
   const TQXMSG& message_;
   const bool allClaims_;
+  const TBLOCKVECT& words_;
+  const TBLOCKVECT* const unsureWords_;
   Words alias_, subject_, body_;
-  KeywordSearch unsure_;
-  const TBLOCKVECT& unsureList_;
-  WordRange words_, unsureWords_;
+  std::optional<KeywordSearch> unsure_;
+  WordRange block_, unsureBlock_;
   int64_t praiseLeft_ = 0, praiseLost_ = 0;  // points
 };
 
 bool checkGroups(const TQXMSG& message, Evidence& evidence, const SectionName& listSection,
-                 const TBLOCKVECT& unsure) {
+                 const TBLOCKVECT* unsure) {
   bool fired = false;
   const TQKSECTION* list = message.dico->sectionByName(listSection);
   if (!list) return false;
-  GroupSearch search(message, unsure);
+  GroupSearch search(message, message.body.words, unsure);
   const TQKLINE* line = message.dico->lines(list).begin();
   for (const WordGroup& group : message.dico->wordGroups(list)) {
     const TQKLINE& listed = *line++;
     const Finding found = search.worst(group);
-    evidence.groupPoints = std::max(evidence.groupPoints, found.points);
     if (!found.fires) {
       if (found.points >= nearPoints)
         evidence.groupNotes.append(group.name).append(" has ").append(std::to_string(found.points)) +=
@@ -235,39 +239,22 @@ bool checkGroups(const TQXMSG& message, Evidence& evidence, const SectionName& l
   return fired;
 }
 
-uint32_t pointsAgainst(TQXDICO& dico, KeywordSearch& search, const TQKSECTION* section) {
-  STR unused;
-  return search.find(section) ? dico.getSectionScore(section, tipFactor, unused, nullptr, nullptr).against
-                              : 0;
-}
-
-uint32_t pointsAgainst(TQXDICO& dico, KeywordSearch& search, std::span<const WordGroup> groups) {
-  uint32_t sum = 0;
-  for (const WordGroup& group : groups)
-    sum += pointsAgainst(dico, search, group.first.body.section) +
-           pointsAgainst(dico, search, group.second.body.section) +
-           pointsAgainst(dico, search, group.subgroups);
-  return sum;
-}
-
 }  // namespace
 
-int32_t pointsAgainst(const TQXMSG& message, const TBLOCKVECT& words) {
-  const SearchedWords searched(words);
-  KeywordSearch search(message.dico, searched, message.mailboxes.firstRecipient.address),
-      tips(message.dico, searched, {}, true);
-  uint32_t sum = pointsAgainst(message.dico, tips, message.dico->sectionByName("TipsWords")) +
-                 pointsAgainst(message.dico, search, message.dico->sectionByName("Blackwords"));
+int32_t mostGroupPoints(const TQXMSG& message, const TBLOCKVECT& words) {
+  GroupSearch search(message, words, nullptr);
+  int32_t most = 0;
   for (const SectionName& list : {SectionName("ScamGroups"), SectionName("BlackWordGroups")})
-    sum += pointsAgainst(message.dico, search, message.dico->wordGroups(message.dico->sectionByName(list)));
-  return static_cast<int32_t>(std::min<uint32_t>(sum, kSpamScore));
+    for (const WordGroup& group : message.dico->wordGroups(message.dico->sectionByName(list)))
+      most = std::max(most, search.worst(group).points);
+  return most;
 }
 
 std::vector<std::string> checkEachBlock(const TQXMSG& message, TBLOCK name) {
   uint32_t subgroups = 1000;
   const WordGroup group(message.dico.index(), name, subgroups);
   const TBLOCKVECT& unsure = message.body.unsureWords;
-  GroupSearch search(message, unsure, true);
+  GroupSearch search(message, message.body.words, &unsure, true);
   std::vector<std::string> findings;
   for (const WordRange words : GroupSearch::blocks(group, message.body.words))
     for (const WordRange more :
@@ -277,9 +264,9 @@ std::vector<std::string> checkEachBlock(const TQXMSG& message, TBLOCK name) {
 }
 
 bool checkWordGroups(const TQXMSG& message, Evidence& evidence, const SectionName& listSection) {
-  return checkGroups(message, evidence, listSection, message.body.unsureWords);
+  return checkGroups(message, evidence, listSection, &message.body.unsureWords);
 }
 
 bool checkHonestGroups(const TQXMSG& message, Evidence& evidence, const SectionName& listSection) {
-  return checkGroups(message, evidence, listSection, {});
+  return checkGroups(message, evidence, listSection, nullptr);
 }

@@ -35,8 +35,7 @@ class Evidence : public Scoring {
   TBLOCK spamStateText() const;
   TBLOCK scoreText() const;
 
-  int32_t groupPoints = 0;  // the most that a group of words had
-  STRVECT wordGroup;        // what groups of words found, "WordGroup"
+  STRVECT wordGroup;  // what groups of words found, "WordGroup"
   // For people who ask: what groups found that lacked some points, and what counted for those that fired but
   // isn't told in the cause any more.
   STR groupNotes;

@@ -3,12 +3,10 @@
 #include <algorithm>
 #include <array>
 #include <bit>
-#include <iterator>
 #include <span>
 #include <utility>
 #include <vector>
 
-#include "content/wordkind.h"
 #include "core/secrethash.h"
 
 namespace {
@@ -29,8 +27,8 @@ constexpr std::string_view kReportWords =
     "oct nov "
     "dec utc gmt pst pdt";
 
-// Calls f with the words of a text, hashes of them that nobody outside this process can foresee, and whether
-// the word names a host. Of a URL only the host counts.
+// Calls f with hashes of the words of a text, which nobody outside this process can foresee, and whether the
+// word names a host. Of a URL only the host counts.
 template <class Function>
 void forWords(TBLOCK text, Function f) {
   static const uint64_t factor = uint64_t{secretHash(toBlock("1"), TBLOCK::NoConvTable)} << 32 |
@@ -54,7 +52,7 @@ void forWords(TBLOCK text, Function f) {
     } else if (length == 3 && TBLOCK::between(start, p).view() == "www") {
       isInHost = true;
     } else if (length >= kShortestWord) {
-      f(TBLOCK::between(start, p), static_cast<uint32_t>(hash >> 32) | 1, isInHost);
+      f(static_cast<uint32_t>(hash >> 32) | 1, isInHost);
     }
   }
 }
@@ -78,18 +76,6 @@ class WordSet {
   std::vector<uint32_t> slots_;
 };
 
-// Adds a word of a text with all around it up to the next blanks.
-void addPassage(TBLOCK text, TBLOCK word, std::vector<TBLOCK>& passages) {
-  const auto isBlank = [](uint8_t c) { return c <= ' '; };
-  const uint8_t* const start =
-      std::find_if(std::reverse_iterator(word.begin()), std::reverse_iterator(text.begin()), isBlank).base();
-  const uint8_t* const end = std::find_if(word.end(), text.end(), isBlank);
-  if (!passages.empty() && passages.back().end() + 1 == start)
-    passages.back() = TBLOCK::between(passages.back().begin(), end);
-  else
-    passages.push_back(TBLOCK::between(start, end));
-}
-
 }  // namespace
 
 News newsIn(const TQXMSG& message, const ShownTexts& reading) {
@@ -108,7 +94,7 @@ News newsIn(const TQXMSG& message, const ShownTexts& reading) {
   const auto setOf = [](std::span<const TBLOCK> list, uint64_t more) {
     for (const TBLOCK text : list) more += text.len + 1;
     WordSet words(more);
-    for (const TBLOCK text : list) forWords(text, [&](TBLOCK, uint32_t word, bool) { words.add(word); });
+    for (const TBLOCK text : list) forWords(text, [&](uint32_t word, bool) { words.add(word); });
     return words;
   };
   WordSet known = setOf(texts, reading.joined.length()), knownHosts = setOf(hosts, 0);
@@ -116,9 +102,8 @@ News newsIn(const TQXMSG& message, const ShownTexts& reading) {
   uint32_t place = kAmong;               // of the word
   std::array<uint32_t, kNews> places{};  // of the last new ones, in a ring
   uint32_t last = 0, count = 0;
-  std::vector<TBLOCK> passages;
   for (const HtmlDocument& document : reading.documents) {
-    forWords(document.text, [&](TBLOCK text, uint32_t word, bool isOfHost) {
+    forWords(document.text, [&](uint32_t word, bool isOfHost) {
       ++place;
       if ((isOfHost && knownHosts.has(word)) || !known.add(word)) return;
       ++count;
@@ -126,15 +111,8 @@ News newsIn(const TQXMSG& message, const ShownTexts& reading) {
       last = (last + 1) % kNews;  // where the oldest of them stands now
       news.isMuch |= places[last] && place - places[last] < kAmong;
       news.hasLinks |= isOfHost;
-      if (passages.empty() || text.begin() >= passages.back().end())
-        addPassage(document.text, text, passages);
     });
   }
   news.isMuch |= count > 1 && 3 * count >= place - kAmong;  // few words, but most are new
-  if (!news.isMuch) return news;
-  for (TBLOCK passage : passages) {
-    ParseBlockWords(passage, news.words, nullptr, nullptr, &message.dico.index());
-    news.words.append(TBLOCKVECT::sepBlock);
-  }
   return news;
 }

@@ -8,6 +8,5 @@ struct News {
   bool isMuch = false;    // alternatives of honest mail say the same, in nearly the same words
   bool isPlain = true;    // else it is HTML, of which nothing more is told
   bool hasLinks = false;  // to other hosts
-  TBLOCKVECT words;       // the new ones, when there are many
 };
 News newsIn(const TQXMSG& message, const ShownTexts& reading);
