@@ -338,6 +338,7 @@ TEST_F(HtmlText, PartsWordsWhereItIsSeen) {
                              "<i style='font-size:0'> </i>",
                              "<i style='font-size:3px'>xq</i>",
                              "<div style='display:inline'></div>",
+                             "<div style='display:contents'></div>",
                              "<div style='float:left'></div>",
                              "<i style='display:inline-block;width:1px'></i>",
                              "<i style='position:absolute;left:-9999px'>xq</i>",

@@ -274,7 +274,8 @@ Value readDisplay(TBLOCK value, bool) {
     const bool isOfBlocks = syntax::isAnyOf(word, {"block", "flex", "grid", "list-item", "flow-root"});
     isBlock |= isOfBlocks;
     isInline |= syntax::isSame(word, "inline");
-    if (!isOfBlocks && !syntax::isAnyOf(word, {"inline", "flow", "ruby", "math", "initial", "unset"}))
+    if (!isOfBlocks &&
+        !syntax::isAnyOf(word, {"inline", "contents", "flow", "ruby", "math", "initial", "unset"}))
       return std::nullopt;
   }
   if (!isBlock) return sdInline;
@@ -619,6 +620,7 @@ void Style::declare(TBLOCK name, TBLOCK value, uint32_t rank, bool isOldPage) {
       if (property->prop == spDisplay) doubts |= ldDisplay;
       if (movesBox(property->prop)) doubts |= ldMoves;
     }
+    if (property->prop == spDisplay && syntax::isSame(value, "contents")) doubts |= ldShows;  // it has no box
     if (read) set(property->prop, *read, rank);
   }
 }

@@ -128,7 +128,8 @@ TEST(Charset, ReadsWordsAsTheyAreSeen) {
     std::string text, expected;
   } cases[] = {
       {"utf-8", "v\u200A\u200Bi\U000E0139\u00ADa\u061Cg\u180Er\uFEFFa\u200B 1\u200B2", "viagra 12"},
-      {"utf-8", "o\uFB03ce \uFB01rm Vi\u0085a\u009Fgra \u0570\u2C9F\u057D", "office firm Viagra hou"},
+      {"utf-8", "o\uFB03ce \uFB01rm Vi\u0085a\u009Fgra \u0570\u2C9F\u057D \u24B1\u24A4",
+       "office firm Viagra hou vi"},
       {"utf-8", "Goo\u0650gle\u064E Pro\u093Ftect\u20DD", "Google Protect"},
       {"utf-8", "u\u0308 E\u0301 e\u0323\u0302 o\u031B\u0300 x\u0301\u0301 \u0301", "\xFC \xC9 \xEA \xF2 x "},
       {"utf-8", "\u1EC7 \u1EDD \u01D8", "\xEA \xF2 \xFC"},  // the same letters in one character
