@@ -22,9 +22,16 @@ TBLOCK extensionOf(TBLOCK name) {
   return name.from(static_cast<uint32_t>(name.view().rfind('.') + 1));
 }
 
-// Whether a member has more packed bytes for each of its own. Such ones come first: they add more to the
-// purse than they cost, while bombs may use it up.
-bool isDenser(const ZipEntry* a, const ZipEntry* b) {
+bool holdsOthers(const ZipEntry& member) {
+  return syntax::isAnyOf(extensionOf(toBlock(member.name)), {"pdf", "zip"});
+}
+
+// Which of two members is looked at first. What may hold macros itself comes before what costs more, and
+// among those the one with more packed bytes for each of its own: such ones add more to the purse than they
+// take, while bombs may use it up.
+bool isBefore(const ZipEntry* a, const ZipEntry* b) {
+  const bool isLater = holdsOthers(*a);
+  if (isLater != holdsOthers(*b)) return !isLater;
   const auto limited = [](uint64_t size) { return std::min<uint64_t>(size, UINT32_MAX); };
   return limited(a->compressedSize) * limited(b->size) > limited(b->compressedSize) * limited(a->size);
 }
@@ -36,21 +43,16 @@ void InnerDocuments::describeArchive(std::string_view data, int depth) {
   archive.recover();
   std::vector<const ZipEntry*> members;
   for (const ZipEntry& entry : archive.entries()) members.push_back(&entry);
-  std::ranges::stable_sort(members, isDenser);
+  std::ranges::stable_sort(members, isBefore);
   std::string file;
   for (const ZipEntry* member : members) {
     const TBLOCK extension = extensionOf(toBlock(member->name));
-    const bool isArchive = syntax::isAnyOf(extension, {"zip"});
-    const bool isNamedPdf = syntax::isAnyOf(extension, {"pdf"});
     file.clear();
     addShape(shapes, [&](STR&) {
-      if (isArchive || isNamedPdf || isOfficeExtension(extension) || isDocument(archive.startOf(*member)))
+      if (isOfficeExtension(extension) || holdsOthers(*member) || isDocument(archive.startOf(*member)))
         archive.extract(*member, file);
     });
-    if (!isArchive)
-      describe(file, depth, isNamedPdf);
-    else if (depth < kDeepest)
-      describeArchive(file, depth + 1);
+    describe(file, depth, syntax::isAnyOf(extension, {"pdf"}));
   }
 }
 
@@ -74,6 +76,7 @@ void InnerDocuments::describe(std::string_view file, int depth, bool isNamedPdf)
       AdnFromBlockMSOF(document, dico, "Virus-MSOF", true, shape, macros);
     } else {
       newAdnFromBlockMSOF(document, false, dico, "Virus-MSOF", shape, uris, macros);
+      if (shape.empty() && type == FileType::zip && depth < kDeepest) describeArchive(file, depth + 1);
     }
   });
 }

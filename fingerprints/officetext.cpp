@@ -67,7 +67,7 @@ bool startsSpaced(std::string_view text, std::string_view start, bool ignoresCas
 // right behind that start.
 void addFiles(std::string_view text, std::string_view start, bool ignoresCase,
               std::string (*decode)(std::string_view), std::vector<std::string>& files) {
-  Purse::pay(text.size());
+  Purse::pay(text.size() / 4);
   const char first = start.front(), other = ignoresCase ? toUpper(first) : first;
   const auto isFirst = [=](char c) { return c == first || c == other; };
   for (std::string_view::iterator at; (at = std::find_if(text.begin(), text.end(), isFirst)) != text.end();

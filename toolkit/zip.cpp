@@ -7,6 +7,7 @@
 #include <map>
 #include <optional>
 
+#include "toolkit/coders.h"
 #include "toolkit/dump.h"
 #include "toolkit/inflate.h"
 #include "toolkit/purse.h"
@@ -32,7 +33,10 @@ bool stands(std::string_view data, std::string_view signature, uint64_t offset) 
 // Searched forwards, which is many times faster than backwards.
 std::vector<size_t> placesOf(std::string_view data, std::string_view signature) {
   std::vector<size_t> places;
-  for (size_t at = 0; (at = data.find(signature, at)) != data.npos; ++at) places.push_back(at);
+  for (size_t at = 0; (at = data.find(signature, at)) != data.npos; ++at) {
+    Purse::pay(16);
+    places.push_back(at);
+  }
   return places;
 }
 
@@ -135,7 +139,7 @@ size_t behindHeader(std::string_view data, size_t at) {
   return at + localHeaderSize + numberAt<uint16_t>(header + 26) + numberAt<uint16_t>(header + 28);
 }
 
-// By the header in front of the data. What it can't tell may stand behind them.
+// By the header in front of the data.
 ZipEntry localEntryAt(std::string_view data, size_t at) {
   ZipEntry entry;
   const char* header = data.data() + at;
@@ -143,17 +147,32 @@ ZipEntry localEntryAt(std::string_view data, size_t at) {
   entry.offset = at;
   const size_t name = numberAt<uint16_t>(header + 26), extra = numberAt<uint16_t>(header + 28);
   readNames(data.substr(at + localHeaderSize, name + extra), name, entry);
-  if (entry.compressedSize) return entry;
-  constexpr auto descriptor = "PK\7\x8"sv;
-  const std::string_view packed = data.substr(std::min(behindHeader(data, at), data.size()));
-  const size_t end = packed.find(descriptor);
-  Purse::pay(std::min(end, packed.size()));
-  if (end != packed.npos && packed.size() - end >= 16 && numberAt<uint32_t>(packed.data() + end + 8) == end) {
-    entry.checksum = numberAt<uint32_t>(packed.data() + end + 4);
-    entry.compressedSize = end;
-    entry.size = numberAt<uint32_t>(packed.data() + end + 12);
-  }
   return entry;
+}
+
+// What the header can't tell may stand behind the data, where `behind` begins.
+void readDescriptor(std::string_view behind, ZipEntry& entry) {
+  constexpr auto descriptor = "PK\7\x8"sv;
+  behind = behind.substr(0, behind.find(localHeader));
+  Purse::pay(behind.size());
+  const size_t end = behind.find(descriptor);
+  if (end == behind.npos || behind.size() - end < 16) return;
+  const char* sums = behind.data() + end + descriptor.size();
+  if (numberAt<uint32_t>(sums + 4) != end) return;
+  entry.checksum = numberAt<uint32_t>(sums);
+  entry.compressedSize = end;
+  entry.size = numberAt<uint32_t>(sums + 8);
+}
+
+// None of a method that isn't known.
+std::optional<std::string> undoOther(uint32_t method, std::string_view packed, uint64_t size) {
+  constexpr uint32_t kBzip2 = 12, kLzma = 14, kXz = 95;
+  if (method == kBzip2 || method == kXz) return undoCompression(packed, size);
+  Reader in(packed);
+  uint16_t version, length;
+  std::string_view properties;
+  if (method != kLzma || !in.read(version) || !in.read(length) || !in.read(properties, length)) return {};
+  return undoCoder(0x30101, properties, in.rest(), size);
 }
 
 const char* methodName(uint32_t method) {
@@ -272,6 +291,7 @@ void ZipArchive::recover() {
       if (result_ == ZipResult::ok && isAgreed && known.compressedSize <= data_.size() - data)
         at = data + static_cast<size_t>(known.compressedSize);
     } else if (!entry.name.empty() && entry.method <= 99) {
+      if (!entry.compressedSize) readDescriptor(data_.substr(data), entry);
       entries_.push_back(std::move(entry));
     }
   }
@@ -281,7 +301,7 @@ ZipResult ZipArchive::extract(const ZipEntry& entry, std::string& out, uint64_t 
   out.clear();
   const uint64_t size = std::min(entry.size, most);
   if (!size) return ZipResult::empty;
-  if (entry.encrypted || (entry.method != 0 && entry.method != 8)) return ZipResult::unsupported;
+  if (entry.encrypted) return ZipResult::unsupported;
   if (size > UINT32_MAX) return ZipResult::tooLarge;
 
   if (!stands(data_, localHeader, entry.offset) || data_.size() - entry.offset < localHeaderSize)
@@ -297,6 +317,11 @@ ZipResult ZipArchive::extract(const ZipEntry& entry, std::string& out, uint64_t 
   if (entry.method == 0) {
     Purse::pay(in);
     out = packed.substr(0, static_cast<size_t>(in));
+  } else if (entry.method != 8) {
+    std::optional<std::string> other = undoOther(entry.method, packed, size);
+    if (!other) return ZipResult::unsupported;
+    out = std::move(*other);
+    in = packed.size();
   } else {
     Inflater inflater(packed, -MAX_WBITS);
     constexpr uint64_t kPiece = 1 << 16;

@@ -14,7 +14,7 @@ enum class ZipResult : uint32_t {
   brokenList = 3,   // the directory is damaged behind its first entry
   damaged = 4,      // the archive can't be opened, or the entry can't be read
   tooLarge = 5,     // of 4 GB and more
-  unsupported = 6,  // encrypted, or neither stored nor deflated
+  unsupported = 6,  // encrypted, or packed by an unknown method
 };
 
 struct ZipEntry {

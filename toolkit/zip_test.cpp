@@ -5,6 +5,8 @@
 #include "toolkit/purse.h"
 #include "toolkit/testzip.h"
 
+using namespace std::string_literals;
+
 namespace {
 
 // "result: name=data ...", or "name!result" for an entry that isn't extracted.
@@ -57,9 +59,28 @@ TEST(ZipTest, ListsAndExtractsDamagedArchivesAsFarAsTheyGo) {
       {"declares much and has nothing", testZip({{"a", "", 8, 0, 9}, {"b", "", 0, 0, 9}}).bytes,
        "0: a!4 b!4"},
       {"wrong checksum", testZip({{"a", "one", 8, 0, -1, 1}, {"b", "two", 0, 0, -1, 1}}).bytes, "0: a!4 b!4"},
-      {"not for us", testZip({{"a", "one", 8, 1}, {"b", "two", 12}, {"c", ""}}).bytes, "0: a!6 b!6 c!2"},
+      {"not for us", testZip({{"a", "one", 8, 1}, {"b", "two", 98}, {"c", ""}}).bytes, "0: a!6 b!6 c!2"},
   };
   for (const auto& c : cases) EXPECT_EQ(contents(c.archive), c.contents) << c.what;
+}
+
+// Those that other programs unpack.
+TEST(ZipTest, RarerMethods) {
+  const struct {
+    uint16_t method;
+    std::string packed;
+  } cases[] = {
+      {12,
+       "\x42\x5A\x68\x31\x31\x41\x59\x26\x53\x59\xCD\xDC\x8D\x9A\x00\x00\x00\x81\x80\x00\x00\x84\x80\x20\x00\x21\x98\x19\x84\x61\x77\x24\x53\x85\x09\x0C\xDD\xC8\xD9\xA0"s},
+      {14, "\x09\x14\x05\x00\x5D\x00\x10\x00\x00\x00\x3A\x1D\xCA\x2C\x77\x63\xFF\xFF\xF7\x80\x00\x00"s},
+  };
+  const auto sum = [](const std::string& text) {
+    return static_cast<uint32_t>(
+        crc32(0, reinterpret_cast<const Bytef*>(text.data()), static_cast<uInt>(text.size())));
+  };
+  for (const auto& c : cases)
+    EXPECT_EQ(contents(testZip({{"a", c.packed, c.method, 0, 3, sum(c.packed) ^ sum("two")}}).bytes),
+              "0: a=two");
 }
 
 TEST(ZipTest, EndRecordMayBreakOffAnywhere) {
