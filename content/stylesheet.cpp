@@ -23,7 +23,8 @@ bool isSameName(TBLOCK a, TBLOCK b, bool isExact) {
 
 // Whether a list of names, parted by blanks, has one of them.
 bool hasName(TBLOCK list, TBLOCK wanted, bool isExact) {
-  if (wanted.len > list.len) return false;
+  if (wanted.len > list.len || (isExact && list.view().find(wanted.view()) == std::string_view::npos))
+    return false;
   TBLOCK next;
   while (!(next = nextWord(list, bitWhiteSpace)).empty() && !isSameName(next, wanted, isExact)) {
   }

@@ -52,7 +52,7 @@ bool isTextInBase64(TBLOCK body) {
   uint32_t inside = 0, outside = 0;
   STR start;
   while (!body.empty() && outside <= half && (inside <= half || start.size() < kStart)) {
-    const TBLOCK line = TBLOCK::BlockNextLine(body).trimmed();
+    const TBLOCK line = TBLOCK::BlockBeforeChar(body, '\n', true);
     const bool isInside = std::ranges::all_of(line, [](uint8_t c) { return kOfBase64[c]; });
     (isInside ? inside : outside) += line.len;
     if (isInside && start.size() < kStart) start.add(line);
