@@ -3,17 +3,21 @@
 #include <algorithm>
 #include <array>
 #include <span>
+#include <vector>
 
 #include "checks/scoring.h"
 #include "content/wordkind.h"
 #include "core/words.h"
+#include "dictionary/keyindex.h"
 #include "dictionary/regexfields.h"
+#include "dictionary/wordgroup.h"
 #include "message/readings.h"
 
 namespace {
 
 // So many points more may a group have when the other text is judged with all that belongs to it.
 constexpr int32_t kOfForm = 30;
+constexpr int32_t kHeavy = 30;  // points of a line that needs few others
 
 constexpr std::array kTextFields = {regexField("Content"),  regexField("Lines"),      regexField("FirstLine"),
                                     regexField("LastLine"), regexField("Words"),      regexField("Phone"),
@@ -60,14 +64,62 @@ bool hasLists(const TQXMSG& message, bool ofLinks) {
                      (own && (own->blackDomains.count() || own->blackUrls.count())));
 }
 
+// Tells which words may speak against a message: those with which a line of that kind begins.
+class WordsAgainst {
+ public:
+  explicit WordsAgainst(const HSTUFF& dico) : dico_(dico) {
+    add(dico.sectionByName("TipsWords"));
+    add(dico.sectionByName("Blackwords"));
+    for (const SectionName& list : {SectionName("ScamGroups"), SectionName("BlackWordGroups")})
+      add(dico.wordGroups(dico.sectionByName(list)));
+  }
+
+  bool has(TBLOCK word) {
+    const WordMarks marks(word);
+    const uint64_t sections = dico_.sectionMarks().of(marks);
+    bool found = false;
+    for (const KeyIndex* const lines : lines_)
+      if (!found && lines->isIn(sections))
+        lines->forLines(marks, 0, [&](uint32_t id) {
+          const TQKLINE& line = dico_.image().lines()[id];
+          found |= line.score > 0;
+          hadHeavy_ |= line.score >= kHeavy && !(line.flags & KWLINEFLAGMATCH);
+        });
+    return found;
+  }
+  // Whether one of those asked about begins a heavy line.
+  bool hadHeavy() const { return hadHeavy_; }
+
+ private:
+  void add(const TQKSECTION* section) {
+    const KeyIndex* const lines = dico_.keyIndex(section);
+    if (lines && std::ranges::find(lines_, lines) == lines_.end()) lines_.push_back(lines);
+    for (const HSTUFF::Member& member : dico_.members(section)) add(member.section);
+  }
+  void add(std::span<const WordGroup> groups) {
+    for (const WordGroup& group : groups) {
+      add(group.first.body.section);
+      add(group.second.body.section);
+      add(group.subgroups);
+    }
+  }
+
+  const HSTUFF& dico_;
+  std::vector<const KeyIndex*> lines_;
+  bool hadHeavy_ = false;
+};
+
 }  // namespace
 
 bool mayCondemn(const TQXMSG& message, const Evidence& evidence, const ShownTexts& reading) {
-  const News news = newsIn(message, reading);
-  if (!news.isMuch || !news.isPlain) return news.isMuch;
-  if (hasLists(message, news.hasLinks)) return true;
-  const int32_t ofRules = std::max(mostPoints(kTextFields, message.dico),
-                                   news.hasLinks ? mostPoints(kLinkFields, message.dico) : 0);
+  const int32_t lacking = kSpamScore - evidence.score;
+  const bool anyCounts = mostPoints(kTextFields, message.dico) >= lacking;
+  WordsAgainst against(message.dico.index());
+  const News news = newsIn(message, reading, [&](TBLOCK word) { return anyCounts || against.has(word); });
+  if (!news.isPlain || !(news.isMuch || against.hadHeavy())) return !news.isPlain;
+  if (anyCounts || hasLists(message, news.hasLinks) ||
+      (news.hasLinks && mostPoints(kLinkFields, message.dico) >= lacking))
+    return true;
   TBLOCKVECT words;
   for (const HtmlDocument& document : reading.documents) {
     TBLOCK text = document.text;
@@ -77,6 +129,5 @@ bool mayCondemn(const TQXMSG& message, const Evidence& evidence, const ShownText
   Evidence ofWords;
   checkKeywordBlockList(message, ofWords, "TipsWords", words, 0, true, "");
   checkKeywordBlockList(message, ofWords, "Blackwords", words, 0, false, "");
-  return evidence.score + ofRules + ofWords.score >= kSpamScore ||
-         mostGroupPoints(message, words) + kOfForm >= kSpamScore;
+  return ofWords.score >= lacking || mostGroupPoints(message, words) + kOfForm >= kSpamScore;
 }

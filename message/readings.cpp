@@ -7,13 +7,14 @@
 #include <utility>
 #include <vector>
 
+#include "core/byteset.h"
 #include "core/secrethash.h"
 
 namespace {
 
 constexpr uint32_t kShortestWord = 3;
 // So many different new words, among so many, may say something; in a short text fewer do.
-constexpr uint32_t kNews = 5, kAmong = 25;
+constexpr uint32_t kNews = 3, kAmong = 25;
 
 // What mail hosts write into their reports.
 constexpr std::string_view kReportWords =
@@ -27,8 +28,8 @@ constexpr std::string_view kReportWords =
     "oct nov "
     "dec utc gmt pst pdt";
 
-// Calls f with hashes of the words of a text, which nobody outside this process can foresee, and whether the
-// word names a host. Of a URL only the host counts.
+// Calls f with the words of a text, hashes of them that nobody outside this process can foresee, and whether
+// the word names a host. Of a URL only the host counts.
 template <class Function>
 void forWords(TBLOCK text, Function f) {
   static const uint64_t factor = uint64_t{secretHash(toBlock("1"), TBLOCK::NoConvTable)} << 32 |
@@ -52,7 +53,7 @@ void forWords(TBLOCK text, Function f) {
     } else if (length == 3 && TBLOCK::between(start, p).view() == "www") {
       isInHost = true;
     } else if (length >= kShortestWord) {
-      f(static_cast<uint32_t>(hash >> 32) | 1, isInHost);
+      f(TBLOCK::between(start, p), static_cast<uint32_t>(hash >> 32) | 1, isInHost);
     }
   }
 }
@@ -76,9 +77,16 @@ class WordSet {
   std::vector<uint32_t> slots_;
 };
 
+// Whether a digit or the like beside a word may stand for a letter of it.
+bool isDisguised(TBLOCK word, TBLOCK text) {
+  constexpr auto isLetter = oneOf<"0123456789@$|">;
+  return (word.begin() != text.begin() && isLetter(word.begin()[-1])) ||
+         (word.end() != text.end() && isLetter(*word.end()));
+}
+
 }  // namespace
 
-News newsIn(const TQXMSG& message, const ShownTexts& reading) {
+News newsIn(const TQXMSG& message, const ShownTexts& reading, const std::function<bool(TBLOCK)>& counts) {
   News news;
   if (!std::ranges::all_of(reading.documents, &HtmlDocument::isPlain)) {
     news.isMuch = true;
@@ -94,7 +102,7 @@ News newsIn(const TQXMSG& message, const ShownTexts& reading) {
   const auto setOf = [](std::span<const TBLOCK> list, uint64_t more) {
     for (const TBLOCK text : list) more += text.len + 1;
     WordSet words(more);
-    for (const TBLOCK text : list) forWords(text, [&](uint32_t word, bool) { words.add(word); });
+    for (const TBLOCK text : list) forWords(text, [&](TBLOCK, uint32_t word, bool) { words.add(word); });
     return words;
   };
   WordSet known = setOf(texts, reading.joined.length()), knownHosts = setOf(hosts, 0);
@@ -103,14 +111,15 @@ News newsIn(const TQXMSG& message, const ShownTexts& reading) {
   std::array<uint32_t, kNews> places{};  // of the last new ones, in a ring
   uint32_t last = 0, count = 0;
   for (const HtmlDocument& document : reading.documents) {
-    forWords(document.text, [&](uint32_t word, bool isOfHost) {
+    forWords(document.text, [&](TBLOCK text, uint32_t word, bool isOfHost) {
       ++place;
       if ((isOfHost && knownHosts.has(word)) || !known.add(word)) return;
+      news.hasLinks |= isOfHost;
+      if (!isOfHost && !isDisguised(text, document.text) && !counts(text)) return;
       ++count;
       places[last] = place;
       last = (last + 1) % kNews;  // where the oldest of them stands now
       news.isMuch |= places[last] && place - places[last] < kAmong;
-      news.hasLinks |= isOfHost;
     });
   }
   news.isMuch |= count > 1 && 3 * count >= place - kAmong;  // few words, but most are new

@@ -1,6 +1,8 @@
 // What mail programs show of a message besides its main text.
 #pragma once
 
+#include <functional>
+
 #include "message/tqxmsg.h"
 
 // What a reading says that the main text doesn't.
@@ -9,4 +11,5 @@ struct News {
   bool isPlain = true;    // else it is HTML, of which nothing more is told
   bool hasLinks = false;  // to other hosts
 };
-News newsIn(const TQXMSG& message, const ShownTexts& reading);
+// Only words for which `counts` is true can be news.
+News newsIn(const TQXMSG& message, const ShownTexts& reading, const std::function<bool(TBLOCK)>& counts);

@@ -22,7 +22,7 @@ TEST(Readings, HonestAlternativesSayTheSame) {
     message.read(std::string("Content-Type: multipart/alternative; boundary=b\r\n\r\n--b\r\n\r\n") + c.text +
                  "\r\n--b\r\nContent-Type: text/html\r\n\r\n" + c.page);
     ASSERT_EQ(message.msg.otherReadings.size(), 1u);
-    EXPECT_EQ(newsIn(message, message.msg.otherReadings[0]).isMuch, c.saysMore) << c.text;
+    EXPECT_EQ(newsIn(message, message.msg.otherReadings[0], [](TBLOCK) { return true; }).isMuch, c.saysMore) << c.text;
   }
 }
 
