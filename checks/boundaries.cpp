@@ -49,7 +49,7 @@ void checkBoundary(const TQXMSG& message, Evidence& evidence) {
   if (!shape.empty()) evidence.add(300, "AdnBound-" + STR(shape));
   if (isMessageId(header.hdrBoundary, header.hdrMessageId)) evidence.add(150, "BdId");
 
-  if (!boundary.found || knowsRecipients(evidence)) return;
+  if (!boundary.found || knowsRecipients(message)) return;
   if (boundary.forged && !header.hdrMimeOle.empty()) evidence.add(50, "Forged Boundary");
   if (isFromOutlook(header)) {
     if (boundary.forged)

@@ -73,12 +73,12 @@ TEST(Boundaries, ShowOutlooksClock) {
 
 TEST(Boundaries, AreTrustedForWhiteRecipients) {
   TestMessage message;
-  message.load("X-MimeOLE: V6.00\r\nContent-Type: multipart/mixed; boundary=\"" + outlookBoundary(0) +
-               "\"\r\n\r\n");
+  message.load(
+      "To: Joe Miller <joe.miller@b.com>\r\nX-MimeOLE: V6.00\r\nContent-Type: multipart/mixed; boundary=\"" +
+      outlookBoundary(0) + "\"\r\n\r\n");
   message.parse();
-  message.evidence.add(-1, "@!Recipients");
   checkBoundary(message, message.evidence);
-  EXPECT_EQ(message.causes(), "@!Recipients (-1)");
+  EXPECT_EQ(message.causes(), "");
 }
 
 }  // namespace

@@ -70,7 +70,7 @@ bool IsListBounceAddress(TBLOCK address, TBLOCK listId);      // mailinglist.cpp
 
 // --- Parts of other checks ---
 
-bool knowsRecipients(const Evidence& evidence);  // whether checkWhiteRecip scored (senderlists.cpp)
+bool knowsRecipients(const TQXMSG& message);  // a recipient has a name that fits (senderlists.cpp)
 
 void checkSliceAndDice(const TQXMSG& message, Evidence& evidence);  // slicedwords.cpp
 

@@ -21,7 +21,7 @@ bool isMalformed(const IdFacts& ids) {
 }
 
 void checkOutlook(const TQXMSG& message, Evidence& evidence) {
-  if (knowsRecipients(evidence)) return;
+  if (knowsRecipients(message)) return;
   const IdFacts& ids = message.ids;
   if ((!ids.threadIndex.present || ids.threadIndex.forged) && isMalformed(ids))
     evidence.add(500, "Vonty2");

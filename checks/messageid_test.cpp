@@ -84,10 +84,9 @@ TEST(MessageId, IsMalformed) {
       {"0005" TEN_O_CLOCK "$04030205@pc", "Vonty2 low (50)"},
   });
   TestMessage message;
-  message.read(textOf({"0005z1dacb9d$6ffce680" ADDRESS "pc", ""}));
-  message.evidence.cause = "@!Recipients (-100)";
+  message.read("To: Joe Miller <joe.miller@b.com>\r\n" + textOf({"0005z1dacb9d$6ffce680" ADDRESS "pc", ""}));
   checkMessageId(message, message.evidence);
-  EXPECT_EQ(message.causes(), "@!Recipients (-100)");
+  EXPECT_EQ(message.causes(), "");
 }
 
 TEST(MessageId, DiffersFromOutlooksBoundary) {

@@ -21,16 +21,15 @@ constexpr SenderLists white = {"white",        "whiteEmailRegex", "whiteEmailAdd
 }  // namespace
 
 // The address that a name was given follows from it: mass mailers only have addresses.
-void checkWhiteRecip(const TQXMSG& message, Evidence& evidence) {
+bool knowsRecipients(const TQXMSG& message) {
   const TBLOCK sender = message.mailboxes.fromMailbox.name;
-  if (std::ranges::any_of(message.mailboxes.recipients, [=](const TMAILBOX& recipient) {
-        return recipient.scheme > 0 && !TBLOCK::EqualFolded(recipient.name, sender);
-      }))
-    evidence.add(-100, "@!Recipients");
+  return std::ranges::any_of(message.mailboxes.recipients, [=](const TMAILBOX& recipient) {
+    return recipient.scheme > 0 && !TBLOCK::EqualFolded(recipient.name, sender);
+  });
 }
 
-bool knowsRecipients(const Evidence& evidence) {
-  return evidence.cause.find("@!") != STR::npos;
+void checkWhiteRecip(const TQXMSG& message, Evidence& evidence) {
+  if (knowsRecipients(message)) evidence.add(-100, "@!Recipients");
 }
 
 void checkEmails(const TQXMSG& message, Evidence& evidence, bool isWhite) {
