@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include <chrono>
+#include <ctime>
 #include <string>
 
 #include "core/testing.h"
@@ -128,7 +128,7 @@ TEST(HtmlLexer, Counts) {
 // Each makes a plain reader look through the rest of the text again and again.
 TEST(HtmlLexer, ReadsHostileTextInLinearTime) {
   constexpr size_t size = 1 << 20;
-  const auto start = std::chrono::steady_clock::now();
+  const std::clock_t start = std::clock();
   for (const std::string& text :
        {repeated("<!-- >", size), repeated("<xml>", size) + "</",
         repeated("<xml>", size / 2) + "</" + repeated("x", size / 2), repeated("<xml></xml ", size),
@@ -143,7 +143,7 @@ TEST(HtmlLexer, ReadsHostileTextInLinearTime) {
       length += item.text.len;
     EXPECT_GE(length, size / 2) << text.substr(0, 20);
   }
-  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(20));
+  EXPECT_LT((std::clock() - start) / CLOCKS_PER_SEC, 20);
 }
 
 std::string decodeText(std::string text, bool keepLines = false, const char* charsetName = "") {

@@ -1,4 +1,4 @@
-#include <chrono>
+#include <ctime>
 
 #include "content/testhtml.h"
 
@@ -499,9 +499,9 @@ TEST_F(HtmlText, TakesLinearTime) {
       numbered([](Number i) { return "<b a=" + i + ">"; }),
   };
   for (const std::string& body : bodies) {
-    const auto start = std::chrono::steady_clock::now();
+    const std::clock_t start = std::clock();
     parse(body);
-    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(20)) << body.substr(0, 100);
+    EXPECT_LT((std::clock() - start) / CLOCKS_PER_SEC, 20) << body.substr(0, 100);
   }
 }
 

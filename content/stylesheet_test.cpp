@@ -1,6 +1,6 @@
 #include "content/stylesheet.h"
 
-#include <chrono>
+#include <ctime>
 
 #include "content/testhtml.h"
 
@@ -155,7 +155,7 @@ TEST_F(StyleSheet, StaysFastWithManyRules) {
     for (int i = 0; i < count; ++i) text += before + std::to_string(i) + after;
     return text;
   };
-  const auto start = std::chrono::steady_clock::now();
+  const std::clock_t start = std::clock();
   shown(numbered(".c", "{color:red}", 40'000), repeated("<b class=c19999>", 2'000'000));
   shown(numbered("#i", " .c{color:red}", 40'000), repeated("<b class=c>", 1'000'000));
   shown(numbered(".c", " i{color:red}", 40'000),
@@ -168,7 +168,7 @@ TEST_F(StyleSheet, StaysFastWithManyRules) {
   shown("[x*=" + repeated("a") + "b]{color:red}",
         repeated("<p x=" + repeated("a", 2'000'000) + ">", 8'000'000));
   shown("#" + repeated("a") + " i{color:red}", "<b id=" + repeated("a") + ">" + repeated("<i></i>"));
-  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(20));
+  EXPECT_LT((std::clock() - start) / CLOCKS_PER_SEC, 20);
 }
 
 }  // namespace

@@ -1,6 +1,6 @@
 #include <gmock/gmock.h>
 
-#include <chrono>
+#include <ctime>
 
 #include "message/stages.h"
 #include "message/testmessage.h"
@@ -343,9 +343,9 @@ TEST(ParseBody, ReadsHostileBodiesInLinearTime) {
        }) {
     TestMessage hostile(dictionary);
     hostile.load(message);
-    const auto start = std::chrono::steady_clock::now();
+    const std::clock_t start = std::clock();
     hostile.parse();
-    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(20)) << message.substr(0, 100);
+    EXPECT_LT((std::clock() - start) / CLOCKS_PER_SEC, 20) << message.substr(0, 100);
   }
 }
 

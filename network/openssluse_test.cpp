@@ -7,6 +7,7 @@
 #include <atomic>
 #include <chrono>
 #include <cstdlib>
+#include <string>
 #include <thread>
 
 namespace {
@@ -30,6 +31,9 @@ void exitWhileAThreadUsesIt() {
 }
 
 TEST(OpensslUse, EndsBeforeOpensslDoes) {
+  const std::string own = testing::internal::GetArgvs().front();
+  if (std::system((own + " --help >/dev/null 2>&1").c_str()) != 0)
+    GTEST_SKIP() << "an emulator runs the tests, and the system can't start them";
   GTEST_FLAG_SET(death_test_style, "threadsafe");  // in a process where nothing has used it yet
   EXPECT_EXIT(exitWhileAThreadUsesIt(), testing::ExitedWithCode(77), "");
 }
