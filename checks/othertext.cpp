@@ -79,7 +79,7 @@ class WordsAgainst {
     const uint64_t sections = dico_.sectionMarks().of(marks);
     bool found = false;
     for (const KeyIndex* const lines : lines_)
-      if (!found && lines->isIn(sections))
+      if (lines->isIn(sections))
         lines->forLines(marks, 0, [&](uint32_t id) {
           const TQKLINE& line = dico_.image().lines()[id];
           found |= line.score > 0;
