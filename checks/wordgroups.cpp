@@ -42,7 +42,7 @@ class GroupSearch {
     if (unsure && unsure->count()) unsure_.emplace(search(*unsure));
   }
 
-  // With the blocks that say most against the message.
+  // With the blocks that say most against the message, or the first that say enough.
   Finding worst(const WordGroup& group) {
     Finding worst;
     WordRange block;
@@ -50,11 +50,14 @@ class GroupSearch {
       Finding found = find(group, words, {0, 0});
       if (words.first && found.points <= worst.points) continue;
       worst = std::move(found);
+      if (worst.fires) return worst;
       block = words;
     }
     if (!unsure_) return worst;
-    for (const WordRange unsure : blocks(group, *unsureWords_))
+    for (const WordRange unsure : blocks(group, *unsureWords_)) {
       if (Finding found = find(group, block, unsure); found.points > worst.points) worst = std::move(found);
+      if (worst.fires) break;
+    }
     return worst;
   }
 

@@ -62,7 +62,7 @@ TEST(WordGroups, FireAboveNinetyNine) {
 
 TEST(WordGroups, WhatPerhapsNobodySeesSpeaksOnlyAgainstAMessage) {
   GroupMessage message(
-      "[&Groups]\n<150>G\n[G-Group]\n<&60>cheap\n<40>refill\n<-90>minutes\n[Bad]\n<&20>cheap\n<7>refill\n"
+      "[&Groups]\n<150>G\n[G-Group]\n<&30>cheap\n<40>refill\n<-90>minutes\n[Bad]\n<&20>cheap\n<7>refill\n"
       "<-9>minutes\n");
   for (const char* word : {"minutes", "cheap", "refill", "refill"})
     message.body.unsureWords.append(toBlock(word));
@@ -72,7 +72,7 @@ TEST(WordGroups, WhatPerhapsNobodySeesSpeaksOnlyAgainstAMessage) {
   EXPECT_EQ(message.causes(), "cheap2x (40);refill (7)");
   EXPECT_TRUE(checkWordGroups(message, message.evidence, "Groups"));
   EXPECT_THAT(message.field("WordGroup"),
-              ElementsAre("[G-Group] (BodyWords) &60 : cheap", "[G-Group] (BodyWords) 40 : refill"));
+              ElementsAre("[G-Group] (BodyWords) &30 : cheap", "[G-Group] (BodyWords) 40 : refill"));
 }
 
 // Letters of 300 words and more, of which one has something to hide.
