@@ -76,6 +76,13 @@ size_t ElementStack::findTablePart(int belowLevel) const {
               [](const Element& e) { return e.tag == htTable || isTemplate(e.flags); });
 }
 
+void NameMarks::add(const TagNames& names, uint32_t separators) {
+  tags |= of(names.tag);
+  ids |= of(names.id);
+  TBLOCK rest = names.classes;
+  for (TBLOCK name; !(name = nextWord(rest, separators)).empty();) classes |= of(name);
+}
+
 bool ElementStack::isInTable() const {
   return findTablePart(1) != none;
 }
@@ -175,7 +182,10 @@ void ElementStack::forgetOuter() {
 
 const Element& ElementStack::open(const Element& element) {
   if (elements_.size() == kMostElements) forgetOuter();
+  const NameMarks outer = elements_.back().marks;
   elements_.push_back(element);
+  elements_.back().marks = outer;
+  elements_.back().marks.add(element.names);
   renewLooks(elements_.size() - 1);
   elements_.back().isApart &= !elements_.back().look.isGone;
   return elements_.back();
@@ -225,6 +235,8 @@ Element ElementStack::close(const THITEM& tag, uint32_t flags) {
 
 void ElementStack::changePage(const Element& body) {
   (body.tag == htHtml ? root_ : elements_.front()) = body;
+  if (body.tag != htHtml)
+    for (Element& element : elements_) element.marks.add(body.names);
   elements_.front().look = elements_.front().change.in(root_.change.in(Look()));
   renewLooks(1);
 }

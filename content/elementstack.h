@@ -15,11 +15,26 @@ struct TagNames {
   std::span<const TagParam> params = {};
 };
 
+// Bits for what names have for length and first letter: they tell most sets of names apart.
+struct NameMarks {
+  uint64_t tags = 0, ids = 0, classes = 0;
+
+  static uint64_t of(TBLOCK name) {
+    return name.empty() ? 0 : uint64_t{1} << ((TBLOCK::LowerConvTable[name.front()] ^ name.len << 3) & 63);
+  }
+  void add(const TagNames& names, uint32_t separators = bitWhiteSpace);  // of the classes
+  // Whether all of the other names may be among these.
+  bool mayHave(const NameMarks& other) const {
+    return !((other.tags & ~tags) | (other.ids & ~ids) | (other.classes & ~classes));
+  }
+};
+
 struct Element {
   THTMLTAG tag = htBody;
   uint32_t flags = 0;   // of TagInfoFlag
   uint32_t layout = 0;  // those of them by which it parts text when it is shown, as style sheets have it
   TagNames names{toBlock("BODY"), {}, {}};
+  NameMarks marks;  // of its names and those of all elements around it
   LookChange change;
   Look look;
   // A box in the text parts it only when it shows something: the length of the visible text when it began,
@@ -37,6 +52,7 @@ class ElementStack {
   ElementStack() { clear(); }
   void clear() {
     elements_.assign(1, Element());
+    elements_.front().marks.add(elements_.front().names);
     root_ = Element();
     isInForm_ = wasFull_ = false;
   }

@@ -334,7 +334,7 @@ bool TSTYLEITEM::Part::fits(const TagNames& element, bool isExact, LookBudget& b
 }
 
 TSTYLEITEMVECT::Entry* TSTYLEITEMVECT::Names::find(TBLOCK name, bool isExact) {
-  if (!(marks & markOf(name))) return nullptr;
+  if (!(marks & NameMarks::of(name))) return nullptr;
   const int64_t at = index.find(name, isExact, static_cast<uint32_t>(entries.size()),
                                 [this](uint32_t i) { return entries[i].name; });
   return at < 0 ? nullptr : &entries[static_cast<size_t>(at)];
@@ -358,7 +358,7 @@ void TSTYLEITEMVECT::add(const TSTYLEITEM& selector, const Style& declared, bool
   const bool isExact = isExact_ && &names != &tags_;
   if (!names.find(name, isExact)) {
     names.entries.push_back({name, {}, {}});
-    names.marks |= Names::markOf(name);
+    names.marks |= NameMarks::of(name);
   }
   Entry& entry = *names.find(name, isExact);
   const bool isShort = selector.parts.size() == 1 && classes.empty() &&
@@ -367,7 +367,10 @@ void TSTYLEITEMVECT::add(const TSTYLEITEM& selector, const Style& declared, bool
   Style doubtful = declared;
   doubtful.makeDoubtful();
   if (!isShort) {
-    entry.longer.push_back({selector, {}});
+    NameMarks around;
+    for (const TSTYLEITEM::Part& part : selector.parts)
+      if (&part != &selector.parts.back()) around.add(part.names, bitDot);
+    entry.longer.push_back({selector, around, {}});
     entry.doubts |= doubtful.doubts;
   }
   (isShort ? entry.style : entry.longer.back().style).add(isDoubtful ? doubtful : declared, rank);
@@ -398,7 +401,10 @@ void TSTYLEITEMVECT::find(const TagNames& element, const std::vector<Element>& o
     style.add(entry->style);
     for (const Rule& rule : entry->longer) {
       if (budget_.isSpent()) break;
-      if (fits(rule.selector, element, outer)) style.add(rule.style);
+      if (!outer.back().marks.mayHave(rule.around))
+        budget_.spend(1);
+      else if (fits(rule.selector, element, outer))
+        style.add(rule.style);
     }
     if (!budget_.isSpent()) return;
     wasCut_ = true;

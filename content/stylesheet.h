@@ -74,6 +74,7 @@ class TSTYLEITEMVECT {
  private:
   struct Rule {
     TSTYLEITEM selector;
+    NameMarks around;  // of the names that elements around one must have
     Style style;
   };
   struct Entry {
@@ -86,9 +87,6 @@ class TSTYLEITEMVECT {
     std::vector<Entry> entries;
     UniqueIndex index;
     uint64_t marks = 0;  // a bit for what `entries` have for length and first letter, as few elements have it
-    static uint64_t markOf(TBLOCK name) {
-      return uint64_t{1} << ((TBLOCK::LowerConvTable[name.front()] ^ name.len << 3) & 63);
-    }
     Entry* find(TBLOCK name, bool isExact);
   };
   bool fits(const TSTYLEITEM& selector, const TagNames& element, const std::vector<Element>& outer);
