@@ -21,6 +21,7 @@ TEST(InnerDocuments, PdfIsWhatItsReadersOpen) {
       {"a.pdf", junk + link, true},
       {"a", "\n%PDF-1.4\n" + link, true},
       {"a", junk + link, false},
+      {"a.dat", testZip({{"a.pdf", "%PDF-1.4\n" + link}}).bytes, true},
   };
   for (const auto& c : cases) {
     STRVECT shapes, uris, macros;

@@ -47,7 +47,7 @@ TEST(ZipFingerprintTest, OneMember) {
   };
   for (const auto& c : cases) EXPECT_EQ(only(c.name, c.data), "ZIP:1" + c.tokens) << c.name;
 
-  EXPECT_EQ(describeZip(testZip({{"a", "x", 8, 1}}).bytes), "ZIP:1:PASSWD");
+  EXPECT_EQ(describeZip(testZip({{"a", "x", 8, 1, -1, 1}}).bytes), "ZIP:1:PASSWD");
   EXPECT_EQ(describeZip(testZip({{"a", "x", 8, 1, 2000000}}).bytes), "ZIP:1:PASSWD");
   EXPECT_EQ(describeZip("no archive"), "ZIP:NZIP");
   EXPECT_EQ(describeZip("PK\3\4 but no more"), "ZIP:0");

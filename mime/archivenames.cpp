@@ -192,9 +192,11 @@ struct TarExtra {
 
   // Reads lines like "20 path=folder/name\n", each behind its own length.
   void read(TBLOCK lines) {
+    constexpr uint64_t kForLine = 32;  // headers may overlap
     while (!lines.empty()) {
       const auto length = static_cast<uint32_t>(std::clamp(toInt32(lines.view()), 0, INT32_MAX));
       if (!length || length > lines.len) break;
+      Purse::pay(kForLine);
       TBLOCK line = lines.first(length - 1).leftTrimmed();
       lines.advance(length);
       TBLOCK::BlockBeforeChar(line, ' ');

@@ -1,4 +1,5 @@
 #include <gtest/gtest.h>
+#include <zlib.h>
 
 #include <numeric>
 
@@ -37,7 +38,9 @@ std::string tarFile(const std::string& name, const std::string& size, size_t dat
 
 std::string gzipped(const std::string& data) {
   const std::string zlib = deflated(data);
-  return "\x1F\x8B\x08\0\0\0\0\0\0\3"s + zlib.substr(2, zlib.size() - 6);
+  const auto sum = crc32(0, reinterpret_cast<const Bytef*>(data.data()), static_cast<uInt>(data.size()));
+  return "\x1F\x8B\x08\0\0\0\0\0\0\3"s + zlib.substr(2, zlib.size() - 6) + number(sum, 4) +
+         number(data.size(), 4);
 }
 
 std::string listing(const std::string& fileName, const std::string& content,
@@ -220,6 +223,7 @@ TEST(ArchiveNames, AllThatProgramsShow) {
       {"sparse file", "x.tar", pax(" 26 GNU.sparse.name=b.exe\n") + text + end, "exe txt "},
       {"wrong size", "x.tar", tarFile("a.txt", "7777", 0) + summed(program) + end, "txt exe "},
       {"packed", "x.tar", gzipped(tar), "txt exe "},
+      {"packed in pieces", "x.tar", gzipped(tar.substr(0, 600)) + gzipped(tar.substr(600)), "txt exe "},
       {"packed alone", "b.exe.gz", gzipped("MZ"), "exe "},
   };
   for (const auto& c : cases) {

@@ -151,8 +151,8 @@ TEST(Package, TellsWhatCannotBeRead) {
     Flag flag;
   } cases[] = {
       {{.name = "xl/a.bin", .data = "x", .checksumError = 1}, Flag::malformedZip},
-      {{.name = "xl/a.bin", .data = "x", .method = 12}, Flag::unsupportedZip},
-      {{.name = "xl/a.bin", .data = "x", .flags = 1}, Flag::unsupportedZip},
+      {{.name = "xl/a.bin", .data = "x", .method = 1}, Flag::unsupportedZip},
+      {{.name = "xl/a.bin", .data = "x", .flags = 1, .checksumError = 1}, Flag::unsupportedZip},
   };
   for (const auto& c : cases) EXPECT_EQ(parse({c.part}).document->flags, c.flag);
   EXPECT_TRUE(parse({{"xl/a", "x"}, {"_rels/.rels", "x"}}, false).document->flags.has(Flag::missingMetadata));

@@ -46,7 +46,8 @@ std::string inflated(std::string_view packed, int windowBits, uint64_t size) {
   return collect(size, 0, [&](char* out, size_t room) { return inflater.read(out, room); });
 }
 
-std::string undoBzip2(std::string_view packed, uint64_t size) {
+// `taken`: the length of the packed stream, once it has ended.
+std::string undoBzip2(std::string_view packed, uint64_t size, size_t* taken = nullptr) {
   Purse::pay(4 * 900'000 + 16 * uint64_t{packed.size()});  // it unpacks a whole block before it writes a byte
   bz_stream stream{};
   if (BZ2_bzDecompressInit(&stream, 0, 0) != BZ_OK) throw std::bad_alloc();
@@ -56,7 +57,7 @@ std::string undoBzip2(std::string_view packed, uint64_t size) {
   return collect(size, 4, [&](char* out, size_t room) {
     stream.next_out = out;
     stream.avail_out = static_cast<unsigned>(room);
-    BZ2_bzDecompress(&stream);
+    if (BZ2_bzDecompress(&stream) == BZ_STREAM_END && taken) *taken = packed.size() - stream.avail_in;
     return room - stream.avail_out;
   });
 }
@@ -154,11 +155,31 @@ std::optional<std::string> undoCoder(uint64_t method, std::string_view propertie
 
 std::optional<std::string> undoCompression(std::string_view file, uint64_t most) {
   constexpr uint64_t kMostMemory = 64 << 20;
-  if (file.starts_with("\x1F\x8B")) return inflated(file, 16 + MAX_WBITS, most);
-  if (file.starts_with("BZh")) return undoBzip2(file, most);
+  constexpr auto kGzip = "\x1F\x8B"sv, kBzip = "BZh"sv;
+  // What was packed piece by piece is unpacked as one.
+  if (file.starts_with(kGzip)) {
+    std::string out;
+    while (file.starts_with(kGzip) && out.size() < most) {
+      Inflater inflater(file, 16 + MAX_WBITS);
+      out += collect(most - out.size(), 0, [&](char* to, size_t room) { return inflater.read(to, room); });
+      if (!inflater.ended()) break;
+      file.remove_prefix(inflater.taken());
+    }
+    return out;
+  }
+  if (file.starts_with(kBzip)) {
+    std::string out;
+    while (file.starts_with(kBzip) && out.size() < most) {
+      size_t taken = 0;
+      out += undoBzip2(file, most - out.size(), &taken);
+      if (!taken) break;
+      file.remove_prefix(taken);
+    }
+    return out;
+  }
   if (!file.starts_with("\xFD\x37zXZ") && !file.starts_with("\x5D\0\0"sv)) return {};
   lzma_stream stream = LZMA_STREAM_INIT;
   const std::unique_ptr<lzma_stream, void (*)(lzma_stream*)> end(&stream, lzma_end);
-  if (lzma_auto_decoder(&stream, kMostMemory, 0) != LZMA_OK) throw std::bad_alloc();
+  if (lzma_auto_decoder(&stream, kMostMemory, LZMA_CONCATENATED) != LZMA_OK) throw std::bad_alloc();
   return readAll(stream, file, most);
 }

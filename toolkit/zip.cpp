@@ -21,6 +21,8 @@ constexpr auto localHeader = "PK\3\4"sv, centralHeader = "PK\1\2"sv, endRecord =
                endRecord64 = "PK\6\6"sv, locator64 = "PK\6\7"sv;
 constexpr size_t endRecordSize = 22, centralHeaderSize = 46, localHeaderSize = 30;
 
+enum Method : uint32_t { kStored = 0, kDeflated = 8, kDeflated64 = 9 };
+
 constexpr uint64_t missing = 1, incomplete = 2;
 constexpr FlagName archiveFlags[] = {{missing, "EOCD missing"}, {incomplete, "EOCD incomplete"}};
 constexpr uint64_t encryptedFile = 1, decompressed = 2;
@@ -175,6 +177,62 @@ std::optional<std::string> undoOther(uint32_t method, std::string_view packed, u
   return undoCoder(0x30101, properties, in.rest(), size);
 }
 
+bool hasChecksum(std::string_view data, const ZipEntry& entry) {
+  Purse::pay(data.size());
+  return crc32(0, reinterpret_cast<const Bytef*>(data.data()), static_cast<uInt>(data.size())) ==
+         entry.checksum;
+}
+
+// All that a deflated stream holds, whatever its size is said to be, but at most `most` bytes. Answers how
+// many packed ones it took, none when it is damaged or goes on.
+uint64_t inflateMember(std::string_view packed, uint64_t size, uint64_t most, std::string& out) {
+  Inflater inflater(packed, -MAX_WBITS);
+  constexpr uint64_t kPiece = 1 << 16;
+  for (uint64_t wanted = 1, read = 1; read == wanted && out.size() < most;) {
+    const size_t before = out.size();
+    // Behind the declared size a single byte tells whether there is more.
+    wanted = std::min({kPiece, most - before, before < size ? size - before : before == size ? 1 : kPiece});
+    out.resize(before + static_cast<size_t>(wanted));
+    read = inflater.read(out.data() + before, static_cast<size_t>(wanted));
+    out.resize(before + static_cast<size_t>(read));
+  }
+  if (inflater.damaged()) out.clear();
+  return inflater.ended() ? inflater.taken() : 0;
+}
+
+// `data` begins with the packed member. Its sizes may be wrong.
+ZipResult unpack(std::string_view data, const ZipEntry& entry, uint32_t method, uint64_t most,
+                 std::string& out) {
+  const uint64_t size = std::min(entry.size, most);
+  const std::string_view packed =
+      data.substr(0, static_cast<size_t>(std::min<uint64_t>(entry.compressedSize, UINT32_MAX)));
+  bool isWhole = false;
+  switch (method) {
+    case kStored:
+      out = packed.substr(0, static_cast<size_t>(std::min<uint64_t>(size, packed.size())));
+      Purse::pay(out.size());
+      isWhole = out.size() == entry.compressedSize;
+      break;
+    case kDeflated:
+    case kDeflated64:  // differs only in its longest repetitions
+      isWhole = inflateMember(data, size, most, out) == entry.compressedSize && entry.compressedSize;
+      break;
+    default:
+      std::optional<std::string> other = undoOther(method, packed, size);
+      if (!other) return ZipResult::unsupported;
+      out = std::move(*other);
+      isWhole = size == entry.size;
+  }
+  if (out.empty()) return entry.size ? ZipResult::damaged : ZipResult::empty;
+  // The checksum tells nothing about a part.
+  const bool isSound = !isWhole || hasChecksum(out, entry);
+  if (out.size() < size) {
+    Purse::pay(size - out.size());
+    out.resize(static_cast<size_t>(size));
+  }
+  return isSound ? ZipResult::ok : ZipResult::damaged;
+}
+
 const char* methodName(uint32_t method) {
   switch (method) {
     case 0:
@@ -288,6 +346,8 @@ void ZipArchive::recover() {
         if (name != known.name && std::ranges::find(known.otherNames, name) == known.otherNames.end())
           known.otherNames.push_back(std::move(name));
       const bool isAgreed = !entry.compressedSize || known.compressedSize == entry.compressedSize;
+      // Some programs go by the sizes here.
+      if (entry.size != UINT32_MAX) known.size = std::max(known.size, entry.size);
       if (result_ == ZipResult::ok && isAgreed && known.compressedSize <= data_.size() - data)
         at = data + static_cast<size_t>(known.compressedSize);
     } else if (!entry.name.empty() && entry.method <= 99) {
@@ -299,53 +359,36 @@ void ZipArchive::recover() {
 
 ZipResult ZipArchive::extract(const ZipEntry& entry, std::string& out, uint64_t most) const {
   out.clear();
-  const uint64_t size = std::min(entry.size, most);
-  if (!size) return ZipResult::empty;
-  if (entry.encrypted) return ZipResult::unsupported;
-  if (size > UINT32_MAX) return ZipResult::tooLarge;
+  if (!most || (!entry.size && entry.method == kStored)) return ZipResult::empty;
+  const bool isThere =
+      stands(data_, localHeader, entry.offset) && data_.size() - entry.offset >= localHeaderSize;
+  const size_t at = isThere ? behindHeader(data_, static_cast<size_t>(entry.offset)) : data_.size();
+  const auto other = isThere ? numberAt<uint16_t>(data_.data() + entry.offset + 8) : entry.method;
+  // Programs go by one of the two headers. The checksum of the whole tells which is right.
+  const bool isDoubtful = entry.encrypted || other != entry.method;
+  if (isDoubtful && most < UINT64_MAX) {
+    const ZipResult result = extract(entry, out);
+    out.resize(static_cast<size_t>(std::min<uint64_t>(out.size(), most)));
+    return result;
+  }
+  if (std::min(entry.size, most) > UINT32_MAX) return ZipResult::tooLarge;
+  if (at >= data_.size()) return entry.encrypted ? ZipResult::unsupported : ZipResult::damaged;
 
-  if (!stands(data_, localHeader, entry.offset) || data_.size() - entry.offset < localHeaderSize)
-    return ZipResult::damaged;
-  const size_t at = behindHeader(data_, static_cast<size_t>(entry.offset));
-  if (at >= data_.size() || !entry.compressedSize) return ZipResult::damaged;
-  const std::string_view packed =
-      data_.substr(at, static_cast<size_t>(std::min<uint64_t>(entry.compressedSize, UINT32_MAX)));
-
-  // How much of the packed data was used, and whether there may be more.
-  uint64_t in = std::min<uint64_t>(size, packed.size());
-  bool hasEnded = true;
-  if (entry.method == 0) {
-    Purse::pay(in);
-    out = packed.substr(0, static_cast<size_t>(in));
-  } else if (entry.method != 8) {
-    std::optional<std::string> other = undoOther(entry.method, packed, size);
-    if (!other) return ZipResult::unsupported;
-    out = std::move(*other);
-    in = packed.size();
-  } else {
-    Inflater inflater(packed, -MAX_WBITS);
-    constexpr uint64_t kPiece = 1 << 16;
-    for (uint64_t read = kPiece; read == kPiece && out.size() < size;) {
-      const size_t before = out.size();
-      out.resize(before + static_cast<size_t>(std::min(kPiece, size - before)));
-      read = inflater.read(out.data() + before, out.size() - before);
-      out.resize(before + static_cast<size_t>(read));
+  const std::string_view packed = data_.substr(at);
+  ZipResult result = unpack(packed, entry, entry.method, most, out);
+  if (isDoubtful && !hasChecksum(out, entry)) {
+    std::string second;
+    if (other != entry.method) unpack(packed, entry, other, most, second);
+    if (!second.empty() && hasChecksum(second, entry)) {
+      out = std::move(second);
+      result = ZipResult::ok;
+    } else if (entry.encrypted) {
+      out.clear();
+      result = ZipResult::unsupported;
     }
-    in = inflater.taken();
-    hasEnded = inflater.ended();
-    if (inflater.damaged()) out.clear();
   }
-  if (out.empty()) return ZipResult::damaged;
-  const size_t unpacked = out.size();
-  Purse::pay(size - unpacked);
-  out.resize(static_cast<size_t>(size));
-  // The checksum tells nothing about a part.
-  if (in == entry.compressedSize && (hasEnded || unpacked < size)) {
-    const auto* data = reinterpret_cast<const Bytef*>(out.data());
-    if (crc32(0, data, static_cast<uInt>(unpacked)) != entry.checksum) return ZipResult::damaged;
-  }
-  entry.extracted = true;
-  return ZipResult::ok;
+  if (result == ZipResult::ok) entry.extracted = true;
+  return result;
 }
 
 std::string ZipArchive::startOf(const ZipEntry& entry) const {

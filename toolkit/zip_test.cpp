@@ -55,11 +55,16 @@ TEST(ZipTest, ListsAndExtractsDamagedArchivesAsFarAsTheyGo) {
       {"second name empty", testZip({{"a", "one"}, {"", "two"}}).bytes, "4: a=one"},
       {"declares more", testZip({{"a", "one", 8, 0, 5}, {"b", "two", 0, 0, 4}}).bytes,
        "0: a=one" + std::string(2, '\0') + " b=two" + std::string(1, '\0')},
-      {"declares less", testZip({{"a", "first", 8, 0, 2}, {"b", "second", 0, 0, 3}}).bytes, "0: a=fi b=sec"},
+      {"declares less", testZip({{"a", "first", 8, 0, 2}, {"b", "second", 0, 0, 3}}).bytes,
+       "0: a=first b=sec"},
       {"declares much and has nothing", testZip({{"a", "", 8, 0, 9}, {"b", "", 0, 0, 9}}).bytes,
        "0: a!4 b!4"},
       {"wrong checksum", testZip({{"a", "one", 8, 0, -1, 1}, {"b", "two", 0, 0, -1, 1}}).bytes, "0: a!4 b!4"},
-      {"not for us", testZip({{"a", "one", 8, 1}, {"b", "two", 98}, {"c", ""}}).bytes, "0: a!6 b!6 c!2"},
+      {"not for us", testZip({{"a", "one", 8, 1, -1, 1}, {"b", "two", 98}, {"c", ""}}).bytes,
+       "0: a!6 b!6 c!2"},
+      {"encrypted only by its flag", testZip({{"a", "one", 8, 1}}).bytes, "0: a=one"},
+      {"directory's method differs", made.with(made.headers[1] + 10, le(0, 2)), all},
+      {"directory's packed size differs", made.with(made.headers[0] + 20, le(1, 4)), all},
   };
   for (const auto& c : cases) EXPECT_EQ(contents(c.archive), c.contents) << c.what;
 }
