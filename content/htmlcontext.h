@@ -140,6 +140,7 @@ struct THTMLCONTEXT : HtmlFindings {
   BLOCK textBuffer;  // of `text`
   std::vector<THITEM> items;
   std::vector<TagParam> params;      // of all items
+  std::vector<TagParam> pageParams;  // of the tags HTML and BODY, wherever they stand
   ElementStack elements;             // that are open
   std::vector<uint32_t> turnStarts;  // places in the text from which on letters run the other way
   std::string asides;                // texts to be shown at the end of the line

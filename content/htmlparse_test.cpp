@@ -236,6 +236,7 @@ TEST_F(HtmlText, HasTheLookOfItsPage) {
   EXPECT_EQ(parse("<style>*{font-size:0}.q,.q *{font-size:16px}</style>a<div class=q>b</div>"), "\r\nb");
   EXPECT_EQ(parse("<html style='visibility:hidden'>a<b style='visibility:visible'>b"), "b");
   EXPECT_EQ(parse("a<body style='visibility:hidden'>b<b style='visibility:visible'>c"), "c");
+  EXPECT_EQ(parse("<style>[x=y]>b{display:none}</style><body x=y><b>a</b>b"), "b");
   EXPECT_EQ(parse("<style>tbody>tr>td{display:none}</style><table><td>a</table>b"), "\r\nb");
   parse("a<i style='position:absolute'>b");
   EXPECT_TRUE(context.isCovered);

@@ -209,19 +209,22 @@ void apply(const Style& style, uint32_t textStart, Element& element) {
 }  // namespace
 
 void THTMLCONTEXT::openPage(std::span<THITEM> document) {
-  constexpr size_t mostParams = 50;
-  const auto hasName = [](const std::vector<TagParam>& params, TBLOCK name) {
-    return std::ranges::any_of(params, [=](const TagParam& p) { return syntax::equal(p.name, name); });
-  };
+  constexpr size_t mostParams = 50;  // of each tag
+  pageParams.clear();
+  pageParams.reserve(2 * mostParams);  // views into it last
   for (const THTMLTAG tag : {htHtml, htBody}) {
-    std::vector<TagParam> merged;
+    const size_t first = pageParams.size();
+    const auto merged = [&] { return std::span(pageParams).subspan(first); };
+    const auto hasName = [&](TBLOCK name) {
+      return std::ranges::any_of(merged(), [=](const TagParam& p) { return syntax::equal(p.name, name); });
+    };
     for (const THITEM& item : document)
       if (item.kind == hikOpen && item.tag == tag)
         for (const TagParam& param : item.params)
-          if (merged.size() < mostParams && !hasName(merged, param.name)) merged.push_back(param);
-    if (merged.empty() && styles.empty()) continue;
+          if (merged().size() < mostParams && !hasName(param.name)) pageParams.push_back(param);
+    if (merged().empty() && styles.empty()) continue;
     THITEM page = tagOf(tag);
-    page.params = merged;
+    page.params = merged();
     TBLOCK value;
     if (GetTagParamValue(page, "link", value)) linkColor = ParseHtmlColor(value);
     if (GetTagParamValue(page, "text", value)) textColor = ParseHtmlColor(value);
