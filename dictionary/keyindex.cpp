@@ -117,6 +117,10 @@ WordMarks::WordMarks(TBLOCK word) : keys(word) {
     spelling = spelling * 27 + letter + 1;
   }
   if (word.len > kLongWord) letters = kAllLetters;
+  if (spelled && word.len > 1) {
+    head = static_cast<uint16_t>(TBLOCK::LowerConvTable[word[0]] << 8 | TBLOCK::LowerConvTable[word[1]]);
+    return;
+  }
   head = headOf(word);
   if (!spelled) spelling = 0;
 }

@@ -62,7 +62,7 @@ void forWords(TBLOCK text, Function f) {
 class WordSet {
  public:
   // With room for the words of so many bytes.
-  explicit WordSet(uint64_t bytes) : slots_(std::bit_ceil(2 * (bytes / (kShortestWord + 1) + 1) + 2)) {}
+  explicit WordSet(uint64_t bytes) : slots_(std::bit_ceil(bytes / kShortestWord + 4)) {}
   // Whether the word is new.
   bool add(uint32_t word) { return std::exchange(find(word), word) == 0; }
   bool has(uint32_t word) { return find(word) != 0; }
