@@ -139,6 +139,11 @@ void parseAttachments(const TQXMSG& message, AttachmentFacts& attachments) {
            0;
   };
   Purse& purse = message.scan.purse ? *message.scan.purse : attachments.purse;
+  // Half of the purse is shared out, so that bombs in front leave something for each file behind them.
+  const auto files =
+      static_cast<uint64_t>(std::ranges::count_if(message.msg.parts, [](auto* p) { return isFile(*p); }));
+  const uint64_t share = message.scan.purse || !files ? 0 : Purse::kCommon / 2 / files;
+  if (share) purse = Purse(Purse::kCommon / 2);
   std::unique_ptr<THTMLCONTEXT> attachedHtml;
   for (BLOCKPART* const part : message.msg.parts) {
     const bool isExamined = isFile(*part);
@@ -151,7 +156,7 @@ void parseAttachments(const TQXMSG& message, AttachmentFacts& attachments) {
                                 attachments.alphaFilename.append(STR()));
       if (part->flags & pfAttachment && part->contentKind != pcImage && !part->imageKind)
         ++attachments.bodyCounter;
-      const bool isEnough = Purse(purse, Purse::kForByte * own).spendOn([&] {
+      const bool isEnough = Purse(purse, share + Purse::kForByte * own).spendOn([&] {
         examineAttachment(message, *part, attachments);
       });
       if (!isEnough) attachments.adnAttach.append("COSTLY");
