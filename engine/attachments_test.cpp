@@ -97,6 +97,7 @@ TEST(Attachments, ScoreByWhatIsInThem) {
   parts.push_back({"[Content_Types].xml", "x"});
   parts.push_back({"word/document.xml",
                    "<w:instrText> DDEAUTO c:\\cmd</w:instrText><w:instrText>.exe \"/k a\"</w:instrText>"});
+  const std::string bomb = testAttachment("a.zip", testZip({{"a.doc", std::string(9'000'000, '\0')}}).bytes);
   const std::string padding = "--b\r\nContent-Type: text/plain\r\n\r\n" + copies("and so on\r\n", 100'000);
   const struct {
     const char* what;
@@ -119,6 +120,8 @@ TEST(Attachments, ScoreByWhatIsInThem) {
       {"document in a message", testAttachment("a.msg", message.build()), macro},
       {"document that tells nothing by its name",
        testAttachment("a.zip", testZip({{"b.txt", "x"}, {"a.pub", project}}).bytes), macro},
+      {"document behind bombs", copies(bomb, 40) + testAttachment("a.doc", project),
+       macro + ";^Costly-Document (80)"},
       {"wrong checksum", testAttachment("a.docm", damaged), macro},
       {"harmless", testAttachment("a.docm", package("word/vbaProject.bin", testProject("Sub Sum()"))), ""},
       {"link", testAttachment("a.docx", link), "^Remote-Template (40)"},
