@@ -3,7 +3,7 @@
 
 namespace {
 
-constexpr int64_t kDate = 1'704'103'200;  // Mon, 1 Jan 2024 10:00:00 +0000
+constexpr int64_t kSentAt = 1'704'103'200;  // Mon, 1 Jan 2024 10:00:00 +0000
 
 std::string outlookBoundary(int64_t seconds, uint64_t ticks = 0) {
   return "----=_NextPart_000_0001_" + stampText(seconds, ".", ticks);
@@ -34,13 +34,13 @@ TEST(Boundaries, HaveShapesOfPrograms) {
 
 TEST(Boundaries, ShowOutlooksClock) {
   const std::string outlook = "X-Mailer: Microsoft Outlook Express 6.00\r\nX-MimeOLE: V6.00\r\n",
-                    id = "Message-ID: <0001" + stampText(kDate, "$") + "$0100000a@host>\r\n",
-                    forged = outlookBoundary(kDate - 20000 * kDay);  // of 1969
+                    id = "Message-ID: <0001" + stampText(kSentAt, "$") + "$0100000a@host>\r\n",
+                    forged = outlookBoundary(kSentAt - 20000 * kDay);  // of 1969
   const struct {
     std::string boundary, fields;
     const char *zone, *causes;
   } cases[] = {
-      {outlookBoundary(kDate), outlook + id, "+0000", ""},
+      {outlookBoundary(kSentAt), outlook + id, "+0000", ""},
       {forged, outlook, "+0000", "Forged Boundary (50);Vonty3 high (300)"},
       {forged, "X-Mailer: Microsoft Outlook 14.0\r\nX-MSMail-Priority: Normal\r\n", "+0000",
        "Vonty3 high (300)"},
@@ -48,23 +48,23 @@ TEST(Boundaries, ShowOutlooksClock) {
       {forged, "X-MimeOLE: V6.00\r\n", "+0000", "Forged Boundary (50)"},
       {forged, "", "+0000", ""},
 
-      {outlookBoundary(kDate - 30 * kDay), outlook + id, "+0000", ""},
-      {outlookBoundary(kDate - 31 * kDay), outlook + id, "+0000", "Vonty3 low (100)"},
-      {outlookBoundary(kDate - 31 * kDay), outlook, "+0000", ""},
+      {outlookBoundary(kSentAt - 30 * kDay), outlook + id, "+0000", ""},
+      {outlookBoundary(kSentAt - 31 * kDay), outlook + id, "+0000", "Vonty3 low (100)"},
+      {outlookBoundary(kSentAt - 31 * kDay), outlook, "+0000", ""},
       {outlookBoundary(12486 * kDay), outlook + id, "+0000", ""},
 
-      {outlookBoundary(kDate + kHour), "", "+0100", "Vonty7 (300)"},
-      {outlookBoundary(kDate - kHour), "", "+0100", ""},
-      {outlookBoundary(kDate), "", "+0000", ""},
+      {outlookBoundary(kSentAt + kHour), "", "+0100", "Vonty7 (300)"},
+      {outlookBoundary(kSentAt - kHour), "", "+0100", ""},
+      {outlookBoundary(kSentAt), "", "+0000", ""},
 
-      {outlookBoundary(kDate, 12'340'000), outlook, "+0000", ""},
-      {outlookBoundary(kDate, 12'345'678), "", "+0000", ""},
-      {outlookBoundary(kDate, 12'345'678), outlook, "+0000", "bVonty9 (300)"},
-      {outlookBoundary(kDate, 12'345'678),
+      {outlookBoundary(kSentAt, 12'340'000), outlook, "+0000", ""},
+      {outlookBoundary(kSentAt, 12'345'678), "", "+0000", ""},
+      {outlookBoundary(kSentAt, 12'345'678), outlook, "+0000", "bVonty9 (300)"},
+      {outlookBoundary(kSentAt, 12'345'678),
        outlook + "X-OriginalArrivalTime: 01 Jan 2024 FILETIME=[4835D000:" +
-           stampText(kDate, ".").substr(0, 8) + "]\r\n",
+           stampText(kSentAt, ".").substr(0, 8) + "]\r\n",
        "+0000", ""},
-      {outlookBoundary(kDate, 12'345'678),
+      {outlookBoundary(kSentAt, 12'345'678),
        outlook + "X-OriginalArrivalTime: FILETIME=[4835D000:01DA0000]\r\n", "+0000", "bVonty9 (300)"},
   };
   for (const auto& c : cases)

@@ -4,16 +4,14 @@
 
 namespace {
 
-// A message from ann@a.example, to bob@b.example unless the case says otherwise.
-struct Case {
-  const char *list, *causes;
-  const char* recipient = "bob@b.example";
-  bool secondRecipient = false;
-  const char* params = "";
-};
-
 TEST(CallerLists, ScoreEveryLineThatFits) {
-  const Case cases[] = {
+  // A message from ann@a.example, to bob@b.example unless the case says otherwise.
+  const struct {
+    const char *list, *causes;
+    const char* recipient = "bob@b.example";
+    bool secondRecipient = false;
+    const char* params = "";
+  } cases[] = {
       {"-ann@a.example\r\n+*@A.example\n", "From=ann@a.example (5000);From=*@A.example (-5000)"},
       {"-Ann Lee \n-Ann\n-\n x\n", "From=Ann Lee (5000)"},
       {"-192.0.2.*\n-192.0.3.*\n", "IP=192.0.2.7 (5000);IP=192.0.3.1 (5000)"},
@@ -30,7 +28,7 @@ TEST(CallerLists, ScoreEveryLineThatFits) {
       {"+*@a.example\n", "From=*@a.example (-5000)", "bob@a.example", true},
       {"+*@a.example\n", "From=*@a.example (-5000)", "bob@a.example", false, "forcewhitelist"},
   };
-  for (const Case& c : cases) {
+  for (const auto& c : cases) {
     TestMessage message;
     message.setParams(c.params);
     buildParams(message.host, message.shapes.hdr);

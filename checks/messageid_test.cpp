@@ -5,20 +5,20 @@
 namespace {
 
 // From Ann Miller to Joe, on Monday, 1 July 2024, at 10:00:01 UTC, unless the case says otherwise.
-struct Case {
+struct IdCase {
   const char *id, *causes;
   const char* more = "";  // fields
   const char* from = "Ann Miller <ann@a.com>";
   const char* date = "Mon, 01 Jul 2024 10:00:01 +0000";
 };
 
-std::string textOf(const Case& c) {
+std::string textOf(const IdCase& c) {
   return std::string("From: ") + c.from + "\r\nTo: joe@b.com\r\nDate: " + c.date + "\r\nMessage-ID: <" +
          c.id + ">\r\n" + c.more + "\r\nHello\r\n";
 }
 
-void expectCauses(std::initializer_list<Case> cases, const char* dictionary = "") {
-  for (const Case& c : cases)
+void expectCauses(std::initializer_list<IdCase> cases, const char* dictionary = "") {
+  for (const IdCase& c : cases)
     EXPECT_EQ(causesOf(checkMessageId, textOf(c), dictionary), c.causes) << c.id << '\n' << c.more << c.from;
 }
 

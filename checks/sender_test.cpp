@@ -2,13 +2,13 @@
 
 namespace {
 
-struct Case {
+struct SenderCase {
   const char *text, *causes;
 };
 
-void expectCauses(void (*check)(const TQXMSG&, Evidence&), std::initializer_list<Case> cases,
+void expectCauses(void (*check)(const TQXMSG&, Evidence&), std::initializer_list<SenderCase> cases,
                   const char* dictionary = "") {
-  for (const Case& c : cases) EXPECT_EQ(causesOf(check, c.text, dictionary), c.causes) << c.text;
+  for (const SenderCase& c : cases) EXPECT_EQ(causesOf(check, c.text, dictionary), c.causes) << c.text;
 }
 
 TEST(Recipients, AreMissingOrSorted) {

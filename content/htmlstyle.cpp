@@ -18,9 +18,7 @@ namespace {
 constexpr int16_t FontSizes[] = {7, 10, 12, 14, 18, 24, 36};  // of the sizes 1 to 7 of HTML
 constexpr const char* FontSizeWords[] = {"xx-small", "x-small", "small",   "medium",
                                          "large",    "x-large", "xx-large"};
-constexpr int32_t kLargestFont = 72;
 constexpr int32_t kFarthest = 100'000'000;
-constexpr int32_t kNearby = 20;  // so far text may be moved and is still seen
 
 // The address in "url(...)"; false when the value has none.
 bool cutImageUrl(TBLOCK value, TBLOCK& url) {

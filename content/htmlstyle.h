@@ -84,6 +84,8 @@ inline constexpr int32_t kNoValue = INT32_MIN, kAnyValue = INT32_MIN + 1;
 
 // A box up to this size, in points, hardly shows anything. One of unknown size may be such a box.
 inline constexpr int32_t kSmallBox = 8;
+// So far, in points, text may be moved and is still seen.
+inline constexpr int32_t kNearby = 20;
 
 class Style {
  public:

@@ -137,21 +137,21 @@ constexpr TAGINFO TagInfos[kTagCount] = {
 namespace {
 
 // Tags by a hash of their names that hardly two of them share.
-constexpr uint32_t kSlots = 512;
+constexpr uint32_t kTagSlots = 512;
 
 template <class Text>
 constexpr uint32_t slotOf(const Text& name, uint32_t length) {
   const auto letter = [&](uint32_t i) -> uint32_t { return syntax::fold[static_cast<uint8_t>(name[i])]; };
-  return (letter(0) * 3 + letter(length / 2) * 24 + letter(length - 1) * 48 + length) % kSlots;
+  return (letter(0) * 3 + letter(length / 2) * 24 + letter(length - 1) * 48 + length) % kTagSlots;
 }
 
-constexpr std::array<uint8_t, kSlots> tagsBySlot = [] {
-  std::array<uint8_t, kSlots> tags;
+constexpr std::array<uint8_t, kTagSlots> tagsBySlot = [] {
+  std::array<uint8_t, kTagSlots> tags;
   tags.fill(htUnknown);
   for (uint8_t tag = 0; tag < htUnknown; ++tag) {
     const std::string_view name = TagInfos[tag].name;
     uint32_t slot = slotOf(name, static_cast<uint32_t>(name.size()));
-    while (tags[slot] != htUnknown) slot = (slot + 1) % kSlots;
+    while (tags[slot] != htUnknown) slot = (slot + 1) % kTagSlots;
     tags[slot] = tag;
   }
   return tags;
@@ -177,7 +177,7 @@ constexpr NewTags kNewTags[] = {
 
 THTMLTAG FindHtmlTag(TBLOCK name) {
   if (name.empty()) return htUnknown;
-  for (uint32_t slot = slotOf(name, name.len);; slot = (slot + 1) % kSlots) {
+  for (uint32_t slot = slotOf(name, name.len);; slot = (slot + 1) % kTagSlots) {
     const THTMLTAG tag = tagsBySlot[slot];
     if (tag == htUnknown || syntax::equal(name, toBlock(TagInfos[tag].name))) return tag;
   }

@@ -4,8 +4,7 @@
 
 namespace {
 
-constexpr int kSmallestFont = 2;  // that can be seen
-constexpr int kLargestFont = 72;
+constexpr int kSmallestFont = 2;      // that can be seen
 constexpr int kIllegibleFont = 4;     // up to this size few read it
 constexpr int16_t kTransparent = 50;  // an opacity, in thousandths
 constexpr int16_t kFaint = 400;       // likewise: perhaps nobody reads it

@@ -12,6 +12,8 @@ enum LookStrain : uint8_t { lsLetters = 1, lsWords = 2, lsLines = 4, lsNoWrap = 
 // decide whether there is a box at all, or lay the box over others.
 enum LookDoubt : uint8_t { ldHides = 1, ldShows = 2, ldDisplay = 4, ldMoves = 8 };
 
+inline constexpr int32_t kLargestFont = 72;
+
 struct Look {
   int32_t color = 0, bgColor = 0xFFFFFF;  // of htmlcolor.h
   int32_t plainColor = 0xFFFFFF;          // behind the text when images aren't shown

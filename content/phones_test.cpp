@@ -6,7 +6,7 @@ namespace {
 
 using testing::ElementsAre;
 
-std::vector<std::string> found(std::string_view text) {
+std::vector<std::string> phonesIn(std::string_view text) {
   PHONELIST phones;
   BlockParsePhones(toBlock(text), phones);
   std::vector<std::string> digits;
@@ -36,7 +36,7 @@ TEST(Phones, AreAddedByTheirShape) {
       {"Call 800-555-1234, I only do", "8005551234"},
       {"Call 06 12 34 56 7O now", "0612345670?"},
   };
-  for (const auto& c : cases) EXPECT_THAT(found(c.text), ElementsAre(c.digits)) << c.text;
+  for (const auto& c : cases) EXPECT_THAT(phonesIn(c.text), ElementsAre(c.digits)) << c.text;
 }
 
 TEST(Phones, OtherNumbersArePassedOver) {
@@ -46,11 +46,11 @@ TEST(Phones, OtherNumbersArePassedOver) {
         "see https://H/a,0612345678", "2024-01-02 0612345678901234", "<!-- 0612345678 x 0612345678 -->",
         "Received 0612345678", "dsbl x 0612345678", "your id is: 0612345678", "Message du 0612345678",
         "Referenz-Nr. 0612345678"})
-    EXPECT_THAT(found(text), ElementsAre()) << text;
+    EXPECT_THAT(phonesIn(text), ElementsAre()) << text;
 }
 
 TEST(Phones, ListsAndLinesHoldSeveralOnce) {
-  EXPECT_THAT(found("0612345678, 0698765432\r\n0612345678\n0611111111/ 0622222222"),
+  EXPECT_THAT(phonesIn("0612345678, 0698765432\r\n0612345678\n0611111111/ 0622222222"),
               ElementsAre("0612345678", "0698765432", "0611111111", "0622222222"));
 }
 

@@ -10,7 +10,7 @@ using testing::ElementsAre;
 using Search = int32_t(TBLOCK&, STR&, const HSTUFF*);
 
 // The URLs found one after the other, each with its place.
-std::vector<std::string> found(Search search, std::string_view url) {
+std::vector<std::string> nestedIn(Search search, std::string_view url) {
   static const auto dictionary = testDictionary("[$Tld]\ncom\npng\n[$FileExt]\npng\n");
   const TBLOCK all = toBlock(url);
   std::vector<std::string> urls;
@@ -44,21 +44,22 @@ TEST(NestedUrl, IsFoundInPathsAndParameters) {
        "17 www.ABCDEFGHIJKLMNOPQR.com/x"},
       {"http://CD.com/?u=http%3A%2F%2FAB%E3%80%82com", "17 http://AB.com"},  // a Chinese dot
   };
-  for (const auto& c : cases) EXPECT_THAT(found(TBLOCKURL::GetSubUrl, c.url), ElementsAre(c.nested)) << c.url;
-  EXPECT_THAT(found(TBLOCKURL::GetSubUrl, "http://CD.com/AB.com/EF.com/x"),
+  for (const auto& c : cases)
+    EXPECT_THAT(nestedIn(TBLOCKURL::GetSubUrl, c.url), ElementsAre(c.nested)) << c.url;
+  EXPECT_THAT(nestedIn(TBLOCKURL::GetSubUrl, "http://CD.com/AB.com/EF.com/x"),
               ElementsAre("14 AB.com", "21 EF.com"));
   for (const std::string url :
        {"", "http://CD.com", "http://CD.com/?u=A.com", "http://CD.com/?u=L@AB.com", "http://CD.com/AB.png",
         "http://CD.com/AB.png?size=2", "http://CD.com/?u=ftp://AB.com", "http://CD.com/?u=-AB.com"})
-    EXPECT_THAT(found(TBLOCKURL::GetSubUrl, url), ElementsAre()) << url;
+    EXPECT_THAT(nestedIn(TBLOCKURL::GetSubUrl, url), ElementsAre()) << url;
 }
 
 TEST(NestedUrl, IsFoundInBase64) {
-  EXPECT_THAT(found(TBLOCKURL::GetSubBase64Url, "http://CD.com/x/aHR0cDovL0FCLmNvbQ==/QUIuY29tL3g"),
+  EXPECT_THAT(nestedIn(TBLOCKURL::GetSubBase64Url, "http://CD.com/x/aHR0cDovL0FCLmNvbQ==/QUIuY29tL3g"),
               ElementsAre("16 http://AB.com", "37 AB.com/x"));
   // Eight characters; a blank in the decoded text.
   for (const char* url : {"http://CD.com/QUIuY29t", "http://CD.com/QUIuY29tIHg"})
-    EXPECT_THAT(found(TBLOCKURL::GetSubBase64Url, url), ElementsAre()) << url;
+    EXPECT_THAT(nestedIn(TBLOCKURL::GetSubBase64Url, url), ElementsAre()) << url;
 }
 
 }  // namespace

@@ -7,7 +7,7 @@ namespace {
 
 using testing::ElementsAre;
 
-std::vector<std::string> found(std::string_view given, std::string* rewritten = nullptr) {
+std::vector<std::string> urlsIn(std::string_view given, std::string* rewritten = nullptr) {
   static const auto dictionary = testDictionary("[$Tld]\ncom\nnet\nuk\nco.uk\n[$Tld2]\ncom\n");
   std::string text(given);
   std::vector<std::string> urls;
@@ -44,7 +44,7 @@ TEST(FindUrl, FindsUrlsInText) {
       {"http://AB.com!%CID%!", "http://AB.com"},
       {"AB.com/x!%IMG%!", "AB.com/x"},
   };
-  for (const auto& c : cases) EXPECT_THAT(found(c.text), ElementsAre(c.url)) << c.text;
+  for (const auto& c : cases) EXPECT_THAT(urlsIn(c.text), ElementsAre(c.url)) << c.text;
 }
 
 TEST(FindUrl, PassesOverOtherText) {
@@ -73,12 +73,12 @@ TEST(FindUrl, PassesOverOtherText) {
                            "bald. \xC9 com",
                            "AB.com\xE9",
                            "http://AB%2ezz/"})
-    EXPECT_THAT(found(text), ElementsAre()) << text;
+    EXPECT_THAT(urlsIn(text), ElementsAre()) << text;
 }
 
 TEST(FindUrl, GoesOnBehindWhatItFound) {
   std::string text;
-  EXPECT_THAT(found("www . AB . c o m!http://CD.com,EF.com", &text),
+  EXPECT_THAT(urlsIn("www . AB . c o m!http://CD.com,EF.com", &text),
               ElementsAre("www.AB.com", "http://CD.com,EF.com"));
   EXPECT_EQ(text, "www.AB.com      !http://CD.com,EF.com");
 }

@@ -4,6 +4,8 @@
 
 #include <string>
 
+#include "core/wblock.h"
+
 namespace {
 
 TBLOCKVECT words(std::initializer_list<const char*> list) {

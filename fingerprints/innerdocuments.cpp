@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr int kDeepest = 3;  // files within files
+constexpr int kDeepestFile = 3;  // files within files
 
 TBLOCK extensionOf(TBLOCK name) {
   while (!name.empty() && BitChars[name.back()] & (bitWhiteSpace | bitDot)) --name.len;
@@ -66,7 +66,7 @@ void InnerDocuments::describe(std::string_view file, int depth, bool isNamedPdf)
     addShape(shapes,
              [&](STR&) { documents = newAdnFromBlockPDF(document, dico, uris, others, others, others); });
     for (const std::string& inner : documents)
-      if (depth < kDeepest) describe(inner, depth + 1);
+      if (depth < kDeepestFile) describe(inner, depth + 1);
   }
   // The mark of PDF may stand in other documents, too.
   const FileType type = fileType(file);
@@ -76,7 +76,7 @@ void InnerDocuments::describe(std::string_view file, int depth, bool isNamedPdf)
       AdnFromBlockMSOF(document, dico, "Virus-MSOF", true, shape, macros);
     } else {
       newAdnFromBlockMSOF(document, false, dico, "Virus-MSOF", shape, uris, macros);
-      if (shape.empty() && type == FileType::zip && depth < kDeepest) describeArchive(file, depth + 1);
+      if (shape.empty() && type == FileType::zip && depth < kDeepestFile) describeArchive(file, depth + 1);
     }
   });
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/ascii.h"
 #include "fingerprints/sizeletter.h"
 #include "fingerprints/textsearch.h"
 #include "toolkit/purse.h"

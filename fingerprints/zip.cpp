@@ -12,8 +12,8 @@
 
 namespace {
 
-constexpr uint32_t kDeepest = 5;     // archives within archives that are opened
-constexpr size_t kMostMembers = 21;  // that are looked at, where there are several
+constexpr uint32_t kDeepestArchive = 5;  // archives within archives that are opened
+constexpr size_t kMostMembers = 21;      // that are looked at, where there are several
 
 bool isZip(TBLOCK data) {
   return syntax::beginsWithAny(data, {"PK\3\4", "PK\5\6", "PK\7\x8"});
@@ -104,8 +104,8 @@ class ZipWalk {
   void describeFile(TBLOCK file, const std::string& name, uint32_t depth) {
     const auto starts = [&](const char* start) { return syntax::beginsWith(file, start); };
     if (isZip(file)) {
-      fingerprint_ += depth < kDeepest ? ":Z" : ":ZZ";
-      if (depth < kDeepest) walk(file, depth + 1);
+      fingerprint_ += depth < kDeepestArchive ? ":Z" : ":ZZ";
+      if (depth < kDeepestArchive) walk(file, depth + 1);
     } else if (starts("MZ")) {
       fingerprint_ += ":MZ";
     } else if (fileType(file.view()) == FileType::compound) {

@@ -4,12 +4,12 @@
 
 namespace {
 
-std::atomic<std::FILE*> log{nullptr};
+std::atomic<std::FILE*> openLog{nullptr};
 std::atomic<LogLevel> leastLevel{};
 
 void write(LogOrigin origin, LogLevel level, std::string_view message, const std::string& more) {
   constexpr const char* names[] = {"DEBUG", "INFO", "ERROR", "FATAL"};
-  std::FILE* stream = log;
+  std::FILE* stream = openLog;
   if (!stream || level < leastLevel) return;
   message = message.substr(0, 4095);
   std::fprintf(stream, "%-5s:%15s:%-4d: %.*s%s\n", names[static_cast<size_t>(level)], origin.name,
@@ -20,11 +20,11 @@ void write(LogOrigin origin, LogLevel level, std::string_view message, const std
 
 void startLog(std::FILE* stream, LogLevel least) {
   leastLevel = least;
-  log = stream;
+  openLog = stream;
 }
 
 void stopLog() {
-  log = nullptr;
+  openLog = nullptr;
 }
 
 void logMessage(LogOrigin origin, LogLevel level, std::string_view message) {
