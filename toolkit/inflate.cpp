@@ -21,7 +21,8 @@ void useHugePages(const std::string& buffer) {
 
 Inflater::Inflater(std::string_view packed, int windowBits) : packed_(packed), rest_(packed) {
   Purse::pay(1000);  // for its tables
-  if (inflateInit2(&zlib_, windowBits) != Z_OK) throw std::bad_alloc();
+  code_ = inflateInit2(&zlib_, windowBits);
+  if (code_ == Z_MEM_ERROR) throw std::bad_alloc();
 }
 
 size_t Inflater::read(char* out, size_t size) {
@@ -56,6 +57,7 @@ InflateResult inflateZlib(std::string_view data, const InflateLimits& limits, st
   out.clear();
   if (data.empty()) return InflateResult::empty;
   Inflater inflater(data);
+  if (inflater.damaged()) return InflateResult::internal;
   std::string chunk(limits.chunk, '\0');
   uint32_t passes = 0;
   InflateResult result = InflateResult::ok;
