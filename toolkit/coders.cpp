@@ -17,7 +17,7 @@ using namespace std::string_view_literals;
 
 namespace {
 
-enum Method : uint64_t { kCopy = 0, kDeflate = 0x40108, kBzip2 = 0x40202 };
+enum : uint64_t { kCopy = 0, kDeflate = 0x40108, kBzip2 = 0x40202 };
 
 // What the library's filters were called at first. Their numbers are now the same.
 constexpr struct {
