@@ -54,6 +54,11 @@ TBLOCK trimmedText(TBLOCK text) {
   return text;
 }
 
+// Whether a multipart names this child as the one that refers to the others.
+bool isStart(const BLOCKPART& multipart, const BLOCKPART& child) {
+  return !multipart.start.empty() && multipart.start.equals(child.contentId);
+}
+
 // What sets mail programs apart.
 struct MailProgram {
   bool knowsPages = true;           // else only plain text
@@ -74,6 +79,11 @@ class TextList {
 
  private:
   std::vector<BLOCKPART*> textsOf(BLOCKPART& message);
+  enum Choice { chEarlier, chLater, chBoth };
+  Choice choose(const BLOCKPART& multipart, const BLOCKPART& child, int rank, int best) const;
+  bool isRelated(const BLOCKPART& part) const {
+    return part.multipartType == mtRelated && !program_.showsLast;
+  }
   int add(BLOCKPART& part);
   int addText(BLOCKPART& part);
   int addInner(const InnerLetters::Letter& letter);
@@ -126,33 +136,38 @@ int TextList::addInner(const InnerLetters::Letter& letter) {
   return trNone;
 }
 
+// The next child of a multipart has texts of this rank, those before it have at best the other.
+TextList::Choice TextList::choose(const BLOCKPART& multipart, const BLOCKPART& child, int rank,
+                                  int best) const {
+  const bool isAlternative = multipart.multipartType == mtAlternative;
+  if (isAlternative && program_.showsLast) return chLater;
+  if (isAlternative || std::min(rank, best) <= trForWant) return rank < best ? chEarlier : chLater;
+  // All are shown, but of related parts only the root.
+  if (!isRelated(multipart) || !multipart.root) return chBoth;
+  if (multipart.root != &child) return chEarlier;
+  return isStart(multipart, child) ? chLater : chBoth;
+}
+
 // The rank of the best text in it.
 int TextList::add(BLOCKPART& part) {
   if (part.children.empty()) {
     const InnerLetters::Letter* const letter = program_.letters ? program_.letters->in(part) : nullptr;
     return letter ? addInner(*letter) : addText(part);
   }
-  const bool isRelated = part.multipartType == mtRelated && !program_.showsLast;
-  const size_t first = texts_.size();
+  const auto first = std::ssize(texts_);
   int best = trNone;
   for (BLOCKPART* const child : part.children) {
-    const size_t next = texts_.size();
+    const auto next = std::ssize(texts_);
     const int rank = add(*child);
     if (!rank) continue;
     // A page refers to the parts related to it.
-    const bool isStart = isRelated && !part.start.empty() && part.start.equals(child->contentId);
-    if (isRelated && (isStart || (!best && rank == trPage))) part.root = child;
-    const bool isAlternative = part.multipartType == mtAlternative;
-    const bool isChoice = isAlternative || std::min(rank, best) <= trForWant;
-    const bool isWorse = rank < best && !(isAlternative && program_.showsLast);
-    if (isChoice ? isWorse : isRelated && part.root && part.root != child) {
-      texts_.resize(next);
-      continue;
-    }
-    if (isChoice || isStart)
-      texts_.erase(texts_.begin() + static_cast<ptrdiff_t>(first),
-                   texts_.begin() + static_cast<ptrdiff_t>(next));
-    best = std::max(best, rank);
+    if (isRelated(part) && (isStart(part, *child) || (!best && rank == trPage))) part.root = child;
+    const Choice choice = choose(part, *child, rank, best);
+    if (choice == chLater) texts_.erase(texts_.begin() + first, texts_.begin() + next);
+    if (choice == chEarlier)
+      texts_.erase(texts_.begin() + next, texts_.end());
+    else
+      best = std::max(best, rank);
   }
   return best;
 }
