@@ -1,5 +1,5 @@
 // OLIST: a singly linked list of element pointers that it never owns; OITER walks it. The element just
-// returned by a walk may be removed.
+// returned by a walk may be removed. For programs that link this folder.
 #pragma once
 
 #include <cstdint>

@@ -209,11 +209,6 @@ const DomainWords& HSTUFF::domainWords() const {
   return index_->domainWords;
 }
 
-std::span<const KeyedLine> HSTUFF::linesByKey(const TQKSECTION* section, uint8_t key) const {
-  const KeyIndex* const keys = keyIndex(section);
-  return keys ? keys->lines(keys->groups(key)) : std::span<const KeyedLine>{};
-}
-
 const SectionMarks& HSTUFF::sectionMarks() const {
   return index_->marks;
 }

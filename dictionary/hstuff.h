@@ -142,8 +142,6 @@ class HSTUFF {
 
   const KeyIndex* keyIndex(const TQKSECTION* section) const;  // null for other sections
   const SectionMarks& sectionMarks() const;                   // of all keyword sections
-  // Lines of a keyword section with this key byte, in line order.
-  std::span<const KeyedLine> linesByKey(const TQKSECTION* section, uint8_t key) const;
   std::span<const NeededLetters> termLetters() const;  // by index in the image's term table
   std::span<const uint64_t> spellings() const;         // that keywords need, by index in its word table
 

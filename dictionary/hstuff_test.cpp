@@ -109,10 +109,10 @@ TEST(HSTUFF, LooksUpHashedSections) {
 
 TEST(HSTUFF, OrdersKeywordLinesByKey) {
   const auto d = load("[Words]\nfree\n*\nmoney\nFree\n1a\n");
-  const TQKSECTION* words = d->sectionByName("Words");
+  const KeyIndex* const keys = d->keyIndex(d->sectionByName("Words"));
   const auto lines = [&](char key) {
     std::vector<uint32_t> numbers;
-    for (const KeyedLine& line : d->linesByKey(words, static_cast<uint8_t>(key)))
+    for (const KeyedLine& line : keys->lines(keys->groups(static_cast<uint8_t>(key))))
       numbers.push_back(line.line);
     return numbers;
   };
@@ -121,7 +121,7 @@ TEST(HSTUFF, OrdersKeywordLinesByKey) {
   EXPECT_EQ(lines('#'), std::vector<uint32_t>{4});
   EXPECT_EQ(lines(0), std::vector<uint32_t>{1});
   EXPECT_TRUE(lines('\xFF').empty());
-  EXPECT_TRUE(d->linesByKey(nullptr, 'F').empty());
+  EXPECT_FALSE(d->keyIndex(nullptr));
 }
 
 TEST(HSTUFF, FollowsListsOfSectionsOnce) {
@@ -194,8 +194,9 @@ TEST(HStuff, SurvivesHostileImages) {
     for (uint32_t s = 0; s < file.sectionCount; ++s) {
       const TQKSECTION* section = file.sections() + s;
       for (const TQKLINE& line : dictionary->lines(section)) dictionary->getLineText(line, true, text);
-      for (int key = 0; key < 256; ++key)
-        for (const KeyedLine& line : dictionary->linesByKey(section, static_cast<uint8_t>(key)))
+      const KeyIndex* const keys = dictionary->keyIndex(section);
+      for (int key = 0; keys && key < 256; ++key)
+        for (const KeyedLine& line : keys->lines(keys->groups(static_cast<uint8_t>(key))))
           ASSERT_LT(line.line, file.lineCount);
       dictionary->hashedFind(section, toBlock("b.example"));
     }
