@@ -120,6 +120,8 @@ struct TQXMSG {
 
   const REGEXPOOL* pool = nullptr;
   const QxConfig* config = nullptr;
+  // Its counters are shared, since those of a search alone would cost too much: who searches a section clears
+  // them first.
   mutable TQXDICO dico;
   STR dicoVersion;                       // "Version"
   const HSTUFF* contextIndex = nullptr;  // the dictionary of the shared context, if any
