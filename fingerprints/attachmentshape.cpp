@@ -57,6 +57,12 @@ bool isOfficeFile(const BLOCKPART& part) {
                                                                syntax::isAnyOf(part.extension, {"pdf"})));
 }
 
+bool isOfficeArchive(const BLOCKPART& part) {
+  constexpr const char* names[] = {".docx", ".docm", ".xlsx", ".xlsm", ".pptx", ".pptm"};
+  return part.fileKind == fkZip &&
+         std::ranges::any_of(names, [&](const char* end) { return syntax::endsWith(part.fileName, end); });
+}
+
 void getAdnFromAttach(BLOCKPART& part, const ShapeContext& context, STR& shape, STRVECT& uris,
                       STRVECT& macros) {
   shape.clear();

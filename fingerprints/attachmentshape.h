@@ -19,6 +19,8 @@ struct ShapeContext {
 bool isOfficeExtension(TBLOCK extension);
 // Whether a part is an Office document of the older kind, or a program that is named like a document.
 bool isOfficeFile(const BLOCKPART& part);
+// Whether it is an archive that is named like a document.
+bool isOfficeArchive(const BLOCKPART& part);
 
 // `shape` receives the line, nothing for unknown formats. The links and macros found join the lists.
 void getAdnFromAttach(BLOCKPART& part, const ShapeContext& context, STR& shape, STRVECT& uris,

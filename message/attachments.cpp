@@ -18,7 +18,6 @@
 namespace {
 
 constexpr uint32_t kZipLimit = 1048576;
-constexpr const char* kOfficeArchives[] = {".docx", ".docm", ".xlsx", ".xlsm", ".pptx", ".pptm"};
 
 char typeLetter(const HSTUFF& dico, TBLOCK mimeType) {
   return PatternLetter(dico, "HdrAdnContentType", mimeType, '?');
@@ -30,22 +29,13 @@ void addPadded(uint32_t value, STR& out) {
   out += std::to_string(value);
 }
 
-// Whether an archive is named like a document.
-bool isOfficeArchive(const BLOCKPART& part) {
-  return part.fileKind == fkZip && std::ranges::any_of(kOfficeArchives, [&](std::string_view end) {
-           return syntax::endsWith(part.fileName, end);
-         });
-}
-
 void addFilled(const STR& text, STRVECT& list) {
   if (!text.empty()) list.append(text);
 }
 
 // Whether a part is a file. Those without a name are saved under one that their readers' programs make up.
 bool isFile(const BLOCKPART& part) {
-  constexpr int32_t documents[] = {fkZip, fkPdf, fkOle, fkRtf};
-  return !part.contentId.empty() || !part.fileName.empty() ||
-         std::ranges::find(documents, part.fileKind) != std::end(documents);
+  return !part.contentId.empty() || !part.fileName.empty() || isDocumentKind(part.fileKind);
 }
 
 // Offices go by what is in a file, and tell packages and texts by themselves.

@@ -332,8 +332,7 @@ bool BLOCKPART::parseRarPart() {
 }
 
 void BLOCKPART::parseTarPart() {
-  constexpr int32_t kinds[] = {fkTar, fkGzip, fkBzip2, fkXz};
-  if (std::ranges::find(kinds, fileKind) == std::end(kinds)) return;
+  if (!mayHoldTar(fileKind)) return;
   const TBLOCK content = decodeContent();
   // Programs unpack it whatever its name is.
   std::optional<std::string> unpacked = undoCompression(content.view(), kTarRecord);

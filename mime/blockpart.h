@@ -10,6 +10,7 @@
 #include "core/str.h"
 #include "core/tblock.h"
 #include "core/tblockvect.h"
+#include "mime/filekind.h"
 
 class BLOCKMSG;
 class FieldParams;
@@ -46,33 +47,6 @@ enum PartContent : int32_t {
   pcMessage = 4,
   pcAudio = 5,
   pcOther = 6,
-};
-
-enum FileKind : int32_t {
-  fkNone = 0,
-  fkZip = 1,
-  fkPdf = 2,
-  fkMp3 = 3,
-  fkHtml = 4,
-  fkMail = 5,
-  fkOle = 6,
-  fkRtf = 7,
-  fkTar = 8,
-  fk7z = 9,
-  fkExe = 10,
-  fkIso = 11,
-  fkScript = 12,
-  fkLnk = 13,
-  fkScr = 14,
-  fkHta = 15,
-  fkAce = 16,
-  fkJar = 17,
-  fkWsf = 18,
-  fkGzip = 19,
-  fkPif = 20,
-  fkChm = 21,
-  fkBzip2 = 22,
-  fkXz = 23
 };
 
 enum MultipartType : int32_t {

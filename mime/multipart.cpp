@@ -19,58 +19,6 @@ enum Delimiter { unterminated = -1, epilogue = -2, afterEmptyLine = 1, afterText
 // In the order of MultipartType.
 constexpr const char* kMultipartTypes[] = {"mixed", "related", "alternative", "report", "appledouble"};
 
-struct KindOf {
-  const char* text;
-  FileKind kind;
-};
-
-constexpr KindOf kExtensions[] = {
-    {"eml", fkMail},  {"pdf", fkPdf},   {"zip", fkZip},    {"doc", fkOle},    {"xls", fkOle},
-    {"tar", fkTar},   {"7z", fk7z},     {"exe", fkExe},    {"com", fkExe},    {"iso", fkIso},
-    {"js", fkScript}, {"vb", fkScript}, {"vbs", fkScript}, {"jse", fkScript}, {"vbe", fkScript},
-    {"lnk", fkLnk},   {"scr", fkScr},   {"hta", fkHta},    {"ace", fkAce},    {"jar", fkJar},
-    {"wsf", fkWsf},   {"gz", fkGzip},   {"tgz", fkGzip},   {"pif", fkPif},    {"chm", fkChm},
-    {"bz2", fkBzip2}, {"xz", fkXz},     {"tbz", fkBzip2},  {"tbz2", fkBzip2}, {"txz", fkXz},
-    {"lzma", fkXz},   {"rar", fkZip},
-};
-
-// How files begin in base64.
-constexpr KindOf kSignatures[] = {
-    {"UEsDB", fkZip},    {"UEswMFBL", fkZip},     {"UmFyIRoH", fkZip},
-    {"JVBERi0x", fkPdf}, {"0M8R4KGxGuEA", fkOle}, {"N3q8ryccAA", fk7z},
-};
-constexpr const char* kMp3Encoders[] = {"TEFNRTMuOT", "xBTUUzLjk3", "MQU1FMy45"};
-
-// By the first bytes of a file.
-int32_t kindByStart(TBLOCK start, TBLOCK extension) {
-  constexpr std::pair<std::string_view, FileKind> starts[] = {
-      {"PK\3\4", fkZip},        {"PK00PK", fkZip}, {"Rar!\x1A\7", fkZip},
-      {"%PDF-", fkPdf},         {"{\\rt", fkRtf},  {"\xD0\xCF\x11\xE0\xA1\xB1\x1A\xE1", fkOle},
-      {"7z\xBC\xAF\x27", fk7z},
-  };
-  const std::string_view text = start.view();
-  for (const auto& [bytes, kind] : starts)
-    if (text.starts_with(bytes)) return kind;
-  constexpr size_t tarMark = 257;
-  if (text.size() > tarMark && text.substr(tarMark).starts_with("ustar")) return fkTar;
-  if (text.starts_with("MZ") && text.substr(0, 64).find('\0') != text.npos) return fkExe;  // no text
-  // Readers of PDF pass over what stands before it.
-  if (syntax::isSame(extension, "pdf") && text.find("%PDF-") != text.npos) return fkPdf;
-  const bool isSound = text.starts_with("ID3") || (text.size() > 1 && start[0] == 0xFF && start[1] >= 0xE0);
-  return isSound && syntax::isSame(extension, "mp3") ? fkMp3 : fkNone;
-}
-
-int32_t kindByName(TBLOCK extension, TBLOCK mimeType) {
-  if (syntax::beginsWithAny(extension, {"htm", "shtm"}) ||
-      syntax::isAnyOf(mimeType, {"text/html", "text/x-amp-html"}))
-    return fkHtml;
-  if (syntax::isSame(mimeType, "message/rfc822")) return fkMail;
-  if (extension.empty() && syntax::isSame(mimeType, "application/pdf")) return fkPdf;
-  const auto* const found =
-      std::ranges::find_if(kExtensions, [=](KindOf e) { return syntax::isSame(extension, e.text); });
-  return found == std::end(kExtensions) ? fkNone : found->kind;
-}
-
 // Whether a line may be uuencoded: its first byte tells its length. Blanks at its end may have got lost.
 bool isUuencoded(TBLOCK line) {
   constexpr uint8_t first = ' ', last = '`';
@@ -119,7 +67,7 @@ void BLOCKPART::parsePart() {
     sniffBase64();
     if (!fileKind && !imageKind) sniffDecoded();
     if (fileKind || imageKind) flags |= pfKnownFile;
-    if (!fileKind) fileKind = kindByName(extension, mimeType);
+    if (!fileKind) fileKind = fileKindByName(extension, mimeType);
   }
 }
 
@@ -214,15 +162,8 @@ void BLOCKPART::sniffBase64() {
   } else if (begins("iVBORw0KGgoAAAANSUhEUg")) {
     imageKind = 'P';
     TBLOCK::Base64PngSize(text, imageWidth, imageHeight);
-  } else if (syntax::isSame(extension, "mp3") && std::ranges::any_of(kMp3Encoders, begins)) {
-    fileKind = fkMp3;
-  } else if (begins("e1xyd")) {
-    if (text.len > 6 && text[5] >= 'A' && text[5] <= 'P') fileKind = fkRtf;
-  } else if (text.view().starts_with("TV") && text.len > 2 && text[2] >= 'o' && text[2] <= 'r') {
-    fileKind = fkExe;  // "MZ"
   } else {
-    const auto* const found = std::ranges::find_if(kSignatures, [=](KindOf s) { return begins(s.text); });
-    if (found != std::end(kSignatures)) fileKind = found->kind;
+    fileKind = fileKindByBase64(text, extension);
   }
 }
 
@@ -233,7 +174,7 @@ void BLOCKPART::sniffDecoded() {
   WBLOCK start = isBase64() ? copyStart(body, bytes, isOfBase64)
                             : copyStart(body.withoutLineEnds(), bytes, [](uint8_t) { return true; });
   undoEncoding(start);
-  fileKind = kindByStart(start, extension);
+  fileKind = fileKindByStart(start, extension);
   if (fileKind && isBase64()) flags |= pfBase64;
 }
 
