@@ -9,6 +9,7 @@
 #include <utility>
 
 #include "content/tagparams.h"
+#include "core/ascii.h"
 #include "core/compare.h"
 #include "core/md5.h"
 #include "dictionary/hstuff.h"
@@ -35,6 +36,14 @@ const Window& windowOf(int64_t seconds) {
 // The text before the last `c`; all when there is none.
 TBLOCK beforeLast(TBLOCK text, char c) {
   return text.first(static_cast<uint32_t>(std::min(text.view().rfind(c), text.view().size())));
+}
+
+// Whether a text is a page, such as that of a portal, and no list. Keys may be Message-IDs: "<id@host>".
+bool isPage(std::string_view text, bool isHtml) {
+  const size_t start = isHtml ? text.find('<') : text.find_first_not_of(" \t\r\n");
+  if (start == text.npos || text[start] != '<') return false;
+  const std::string_view name = text.substr(start + 1, text.find_first_of(" \t\r\n>", start) - start - 1);
+  return !name.empty() && (isLetter(name[0]) || name[0] == '!' || name[0] == '?') && name.find('@') == name.npos;
 }
 
 }  // namespace
@@ -172,10 +181,11 @@ void QXRT_list::addLine(Text& text, TBLOCK line) const {
   text.keys.insert(key, 0);
 }
 
-bool QXRT_list::update() try {
+const char* QXRT_list::update() try {
   WBLOCK body = download.writable();
   body = body.from(body.len - withoutByteOrderMark(body).len);
   charset.decode(body, body);
+  if (isPage(body.view(), isHtml)) return "a page in HTML is no list";
   const bool all = asksForAll();
   // Changes that came while a slow server was asked may be missing: they are asked for again.
   const bool late =
@@ -184,7 +194,7 @@ bool QXRT_list::update() try {
   if (body.empty()) {
     if (!download.capacity()) loadCache();  // nothing ever came; another process may know more
     since = next;
-    return true;
+    return nullptr;
   }
   const bool tooLong = uint64_t{size()} + body.len > kLongestText;
   if (all || tooLong) {
@@ -197,9 +207,9 @@ bool QXRT_list::update() try {
   }
   since = tooLong && !all ? 0 : next;  // 0: all of it is needed next time
   if (!cachePath.empty()) save();
-  return true;
+  return nullptr;
 } catch (const std::bad_alloc&) {
-  return false;
+  return "not enough memory";
 }
 
 // A new file takes the place of the old one, so that no reader ever sees half of one.

@@ -35,9 +35,9 @@ struct QXRT_list {
   QXRT_list(TBLOCK line, const STR& directory, int64_t timestamp);
 
   bool holds(TBLOCK value) const;  // on any thread; all else is for that of the downloads
-  // Takes in what was downloaded. It replaces the list when all of it was asked for, else it is added. False,
-  // and the same will be asked for again, when memory doesn't suffice.
-  bool update();
+  // Takes in what was downloaded. It replaces the list when all of it was asked for, else it is added. Tells what
+  // failed, if anything: then the list stays, and the same will be asked for again.
+  const char* update();
   // The address to ask at the time `asked`, for all or for the minutes since the last download.
   STR request() const;
 
@@ -52,6 +52,7 @@ struct QXRT_list {
   // The download under way or the last one. Times are seconds of the calendar.
   BLOCK download{0, 1 << 20};
   TCharset charset;
+  bool isHtml = false;             // as the server says, which some say of any text
   int64_t asked = 0;               // when it began
   int64_t answered = 0;            // when the server had begun to answer
   int64_t since;                   // from when changes are asked for; 0 for all

@@ -130,6 +130,25 @@ TEST(LiveList, ChangesAreAddedAndCostMemoryOnce) {
   EXPECT_EQ(list.held("abcde"), "de");
 }
 
+TEST(LiveList, PagesAreNoLists) {
+  const struct {
+    const char* text;
+    bool isHtml, isList;
+  } cases[] = {
+      {"\r\n<!DOCTYPE html><p>a\n</p>\n", false, false}, {"<html>\na\n.", false, false},
+      {"Back soon<br>\na\n.", true, false},              {"<id@host>\na\n.", true, true},
+      {"a\nb <c>\n.", false, true},                       {"a\n.", true, true},
+  };
+  for (const auto& c : cases) {
+    TestList list("", "z\n.");
+    const int64_t since = list.since;
+    list.isHtml = c.isHtml;
+    list.take(c.text);
+    EXPECT_EQ(list.held("a"), c.isList ? "a" : "") << c.text;
+    EXPECT_EQ(list.since == since, !c.isList) << c.text;
+  }
+}
+
 TEST(LiveList, OnlyChangesAreAskedFor) {
   const struct {
     const char* url;
@@ -172,7 +191,7 @@ TEST(LiveList, NoChangeIsMissed) {
     for (int64_t entry = std::max(start, now - minutes * 60 + 1); entry <= now; ++entry)
       list.download.add(toBlock(std::to_string(entry) + '\n'));
     list.download.add('.');
-    EXPECT_TRUE(list.update());
+    EXPECT_EQ(list.update(), nullptr);
     now += pause;
     // What a slow answer lacks comes with the next one.
     for (int64_t entry = start; entry <= list.since; ++entry)

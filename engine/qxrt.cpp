@@ -5,6 +5,7 @@
 #include <ctime>
 #include <system_error>
 
+#include "core/ascii.h"
 #include "mime/header.h"
 
 namespace {
@@ -141,7 +142,9 @@ int QXRT::ReceiveResponseHeader(HTTP_client_session& session, const _http_respon
   QXRT_list& list = listOf(session);
   list.download.empty();
   list.answered = time(nullptr);
-  const TBLOCK charset = HeaderParam(toBlock(response.contentType.value_or("")), "charset");
+  const std::string_view type = response.contentType.value_or("");
+  list.isHtml = startsWithNoCase(type, "text/html");
+  const TBLOCK charset = HeaderParam(toBlock(type), "charset");
   if (!charset.empty()) {
     list.charset.setName(charset);
     list.charset.name = {};  // its bytes go away
@@ -157,7 +160,9 @@ int QXRT::ReceiveResponseData(HTTP_client_session& session, std::string_view byt
 
 int QXRT::ReceiveResponseEnd(HTTP_client_session& session) {
   QXRT_list& list = listOf(session);
-  list.complete = list.update();
+  const char* fault = list.update();
+  if (fault) writeLog(session, " Failure:", std::string(fault) + '\n');
+  list.complete = !fault;
   return 1;
 }
 

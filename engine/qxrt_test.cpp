@@ -103,7 +103,8 @@ TEST_F(QxrtTest, ListsAreDownloadedWhenTheyAreUsed) {
   for (const char* failure :
        {"HTTP/1.1 404 No\r\n\r\nwrong\n.", "HTTP/1.1 200 OK\r\nContent-Encoding: gzip\r\n\r\nwrong\n.",
         "HTTP/1.1 200 OK\r\nContent-Length: 99\r\n\r\nwrong\n.",
-        "HTTP/1.1 200 OK\r\nTransfer-Encoding: chunked\r\n\r\n7\r\nwrong\n.\r\n", "wrong\n."}) {
+        "HTTP/1.1 200 OK\r\nTransfer-Encoding: chunked\r\n\r\n7\r\nwrong\n.\r\n", "wrong\n.",
+        "HTTP/1.1 200 OK\r\nContent-Type: text/html\r\nContent-Length: 12\r\n\r\n<br>\nwrong\n."}) {
     int seen;
     {
       const std::lock_guard lock(mutex);

@@ -32,3 +32,14 @@ read -rd '' cheap minutes < <(learn 40 -f) || true
 ((cheap > 15 && minutes < 3))
 read -rd '' cheap minutes < <(learn 2) || true
 ((cheap > 10 && cheap < 15 && minutes > 5 && minutes < 10))
+
+# What would be lost stays: the program's own inputs, and other mail.
+box 2 Hello. >mine
+cp mine other
+for file in mine other loans.kw loans.dat; do
+  for option in -o -n; do
+    "${emulator[@]}" "$build/ostrel-learn" -k loans.dat $option $file loans.kw spam=spam honest=mine 2>/dev/null && exit 1
+  done
+done
+cmp mine other
+grep -q cheap loans.kw

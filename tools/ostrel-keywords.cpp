@@ -1,11 +1,8 @@
 // Compiles keyword source files into a dictionary image.
 #include <getopt.h>
-#include <sys/stat.h>
-#include <unistd.h>
 
 #include <algorithm>
 #include <cstdio>
-#include <cstdlib>
 #include <filesystem>
 #include <iostream>
 #include <memory>
@@ -15,6 +12,7 @@
 #include "compiler/qxlzma.h"
 #include "lint/kwcheck.h"
 #include "ostrel.h"
+#include "tools/outputfile.h"
 
 namespace {
 
@@ -43,26 +41,6 @@ bool isText(const char* path) {
   if (!std::filesystem::is_regular_file(path, missing)) return false;
   const BLOCK bytes(path);
   return bytes.length() && bytes.block().find('\0') < 0;
-}
-
-// A host may be reading the old image: it stays whole until the new one takes its place.
-bool replaceFile(const char* path, const BLOCK& bytes) {
-  const std::unique_ptr<char, decltype(&std::free)> target(realpath(path, nullptr), &std::free);
-  struct stat old;
-  const bool exists = stat(path, &old) == 0;
-  if (exists && (!target || !S_ISREG(old.st_mode))) return bytes.saveTo(path);  // such as /dev/stdout
-  const mode_t mask = umask(0);
-  umask(mask);
-
-  const std::string end = target ? target.get() : path;
-  std::string fresh = end + ".XXXXXX";
-  const int file = mkstemp(fresh.data());
-  if (file < 0) return false;
-  const bool readable = fchmod(file, exists ? old.st_mode & 07777 : 0666 & ~mask) == 0;
-  close(file);
-  if (readable && bytes.saveTo(fresh.c_str()) && std::rename(fresh.c_str(), end.c_str()) == 0) return true;
-  unlink(fresh.c_str());
-  return false;
 }
 
 }  // namespace

@@ -31,6 +31,7 @@
 #include "dictionary/wordgroup.h"
 #include "engine/trial.h"
 #include "tools/mailboxfile.h"
+#include "tools/outputfile.h"
 
 namespace {
 
@@ -315,8 +316,9 @@ std::string plain(TBLOCK word) {
   return text;
 }
 
-// The words of a list, a line each. Those that it has with a capital alone are names, in most languages.
-void addWords(std::string path, std::unordered_set<std::string>& words,
+// The words of a list, a line each. Those that it has with a capital alone are names, in most languages. The list's
+// file.
+std::string addWords(std::string path, std::unordered_set<std::string>& words,
               std::unordered_set<std::string>& names) {
   const bool capitals = path.ends_with(":capitals");
   if (capitals) path.resize(path.rfind(':'));
@@ -335,6 +337,7 @@ void addWords(std::string path, std::unordered_set<std::string>& words,
   std::erase_if(capitalized, [&](const std::string& word) { return plainWords.contains(word); });
   names.merge(capitalized);
   words.merge(plainWords);
+  return path;
 }
 
 // Those of the words that enough messages of several folders hold.
@@ -625,6 +628,33 @@ void weigh(const std::vector<Line>& lines, const std::vector<Message>& messages,
            tallies[i].alone[1], tallies[i].alone[0], lines[i].text.c_str());
 }
 
+// Nobody means to lose what a report or a new group would replace: what this program reads, or mail.
+void checkOutput(const char* path, const std::vector<std::string>& inputs) {
+  std::error_code error;
+  if (fs::is_directory(path, error)) fail(std::string(path) + " is a folder; a file is written");
+  const fs::path own = fs::weakly_canonical(fs::absolute(path, error), error);
+  for (const std::string& input : inputs) {
+    const fs::path other = fs::weakly_canonical(fs::absolute(input, error), error);
+    if (std::ranges::mismatch(other, own).in1 == other.end())
+      fail(std::string(path) + " is read, so it can't be written, too: name another file");
+  }
+  if (!fs::is_regular_file(path, error)) {
+    if (!fs::exists(path, error) && access(own.parent_path().c_str(), W_OK))
+      fail(std::string(path) + " can't be written");
+    return;
+  }
+  std::string line;
+  std::getline(std::ifstream(path), line);
+  const size_t name = line.find_first_not_of("abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789-_");
+  if (line.starts_with("From ") || (name && name != line.npos && line[name] == ':'))
+    fail(std::string(path) + " holds mail: name another file to write");
+}
+
+void write(const char* path, const std::string& text) {
+  BLOCK bytes;
+  if (!bytes.add(toBlock(text)) || !replaceFile(path, bytes)) fail(std::string(path) + " can't be written");
+}
+
 int usage(bool asked = false) {
   (asked ? std::cout : std::cerr)
       << "usage: ostrel-learn [-f] [-k IMAGE] [-o OUT] [-a WORDS]... [-b WORDS]... [-m MOST] [-w] [-x]\n"
@@ -645,7 +675,8 @@ int usage(bool asked = false) {
          "  -w  tell what each line finds\n"
          "  -x  judge by points that were learned without a message's neighbours, and without its folder, "
          "too\n"
-         "  -n  write what is found in honest mail that comes near, and in spam that nothing else knows\n"
+         "  -n  write to this file what is found in honest mail that comes near, and in spam that nothing else\n"
+         "      knows\n"
          "MAIL may end in \":4\": each of its messages counts as four.\n";
   return asked ? 0 : 2;
 }
@@ -657,6 +688,7 @@ int main(int argc, char** argv) {
   bool weighed = false, crossed = false, fresh = false;
   size_t mostWords = 800;
   std::unordered_set<std::string> words, everywhere;
+  std::vector<std::string> inputs;
   const option longNames[] = {{"help", no_argument, nullptr, 'h'}, {}};
   for (int letter; (letter = getopt_long(argc, argv, "fhk:o:a:b:m:n:wx", longNames, nullptr)) != -1;)
     switch (letter) {
@@ -670,10 +702,10 @@ int main(int argc, char** argv) {
         output = optarg;
         break;
       case 'a':
-        addWords(optarg, words, everywhere);
+        inputs.push_back(addWords(optarg, words, everywhere));
         break;
       case 'b':
-        addWords(optarg, everywhere, everywhere);
+        inputs.push_back(addWords(optarg, everywhere, everywhere));
         break;
       case 'm':
         mostWords = strtoul(optarg, nullptr, 10);
@@ -705,16 +737,17 @@ int main(int argc, char** argv) {
     folders.push_back({path, spam, weight});
   }
   if (folders.empty()) return usage();
+  inputs.insert(inputs.end(), {argv[optind], image});
+  for (const Folder& folder : folders) inputs.push_back(folder.path);
   for (const char* file : {output, names})
-    if (file && !std::ofstream(file, std::ios::app)) fail(std::string(file) + " can't be written");
+    if (file) checkOutput(file, inputs);
 
   Group group(argv[optind], fresh);
   const double draw = fresh ? kDraw : kTrust;
   std::erase_if(words, [&](const std::string& word) { return everywhere.contains(word); });
   if (!words.empty()) group.setEveryday(wordsInUse(words, image, folders));
   const std::vector<Message> messages = read(group, image, folders);
-  std::ofstream near;
-  if (names) near.open(names);
+  std::ostringstream near;
   Judgement judgement(messages, folders, names ? &near : nullptr);
   // Learns from the messages for which the filter is false, and judges the others.
   const auto judgeUnseen = [&](auto isUnseen) {
@@ -735,7 +768,6 @@ int main(int argc, char** argv) {
   judgement.judge(group.lines, all);
   judgement.print("learned");
   if (weighed) weigh(group.lines, messages, folders);
-  const auto points = [&](size_t i) { return std::lround(group.lines[i].points); };
-  if (output && !(std::ofstream(output) << group.with(points)).flush())
-    fail(std::string(output) + " can't be written");
+  if (names) write(names, near.str());
+  if (output) write(output, group.with([&](size_t i) { return std::lround(group.lines[i].points); }));
 }
