@@ -37,9 +37,13 @@ std::string faultOfDomain(TBLOCK entry, const HSTUFF& dictionary) {
     return domain.equals(entry);
   };
   const std::string text(entry.view());
-  // Domains that end in an unknown name are only found in longer hosts.
   const bool hasPort = std::ranges::count(text, ':') == 1;
-  if (entry.all(bitDomain | bitColon) && !hasPort && (isDomain(text) || isDomain("www." + text))) return {};
+  if (entry.all(bitDomain | bitColon) && !hasPort) {
+    if (isDomain(text)) return {};
+    if (isDomain("www." + text))
+      return "no public domain ends so, and only its subdomains are found: write *" + text +
+             "* into the list of URLs";
+  }
   if (hasUtf8(entry)) return "domains are written in ASCII, such as xn--mller-kva.de";
   while (!entry.empty() && !(BitChars[entry.front()] & (bitAlpha | bitDigit))) entry.advance(1);
   TBLOCKURL url;
@@ -74,7 +78,28 @@ std::string addressIn(std::string_view text) {
   return user + '@' + std::string(isWhole ? domain : "partner.example");
 }
 
+// A sign that nobody types, such as a blank that came along from a web page: its code, 0 without one.
+uint32_t pastedSign(TBLOCK text) {
+  for (uint32_t length, character; !text.empty(); text.advance(length)) {
+    length = Utf8ToUc(text, character);
+    if (character == 0xA0 || character == 0xAD || (character >= 0x2000 && character < 0x2070) ||
+        character == 0x3000 || character == 0xFEFF)
+      return character;
+  }
+  return 0;
+}
+
 std::string faultOfSender(const Pattern& entry, const HSTUFF& dictionary) {
+  const size_t odd = entry.text.find_first_of("?!");
+  if (odd != entry.text.npos && odd < entry.text.find('@'))
+    return std::string("\"") + entry.text[odd] +
+           "\" belongs to the address here: only a star at an end has a meaning";
+  const bool isDomain = entry.open && !entry.goesOn &&
+                        toBlock(entry.text).first(1).any(bitAlpha | bitDigit) &&
+                        entry.text.find('.') != entry.text.npos && entry.text.find('@') == entry.text.npos;
+  if (isDomain)
+    return "lets other domains in, such as other" + std::string(entry.text) + ": write *@" +
+           std::string(entry.text) + " and *." + std::string(entry.text);
   // What an address that fits may look like.
   std::string address(entry.text);
   const bool hasAt = address.find('@') != address.npos;
@@ -167,6 +192,11 @@ std::string faultOfSubject(TBLOCK entry) {
 std::string faultOfEntry(ListKind kind, TBLOCK text, const HSTUFF& dictionary) {
   const Pattern entry(text.view());
   if (entry.text.empty()) return {};  // fits everything
+  if (const uint32_t sign = pastedSign(text); sign && kind != ListKind::subject && kind != ListKind::header) {
+    char code[8];
+    snprintf(code, sizeof code, "U+%04X", sign);
+    return std::string("has a sign that no mail has there, ") + code + ": type it anew, don't paste it";
+  }
   std::string fault;
   switch (kind) {
     case ListKind::domain:

@@ -22,8 +22,10 @@ struct Descriptor {
 
 // After a call that found no file, or mustn't look. Whoever mustn't look into the working directory keeps no
 // file there.
-HostFile notFound(bool own) {
+HostFile notFound(const char* path, bool own) {
   const int error = errno;
+  struct stat link;
+  if (error == ENOENT && !lstat(path, &link) && S_ISLNK(link.st_mode)) return HostFile::astray;
   if (error == ENOENT || error == ENOTDIR || (own && access(".", X_OK))) return HostFile::missing;
   return HostFile::unreadable;
 }
@@ -31,11 +33,11 @@ HostFile notFound(bool own) {
 HostFile load(const char* path, bool own, BLOCK& out) {
   if (!own) {
     if (out.loadFrom(path, 0, true)) return HostFile::loaded;
-    return access(path, F_OK) ? notFound(own) : HostFile::unreadable;
+    return access(path, F_OK) ? notFound(path, own) : HostFile::unreadable;
   }
   const Descriptor file(path);
   struct stat status;
-  if (file.number < 0) return notFound(own);
+  if (file.number < 0) return notFound(path, own);
   if (fstat(file.number, &status)) return HostFile::unreadable;
   if ((status.st_uid && status.st_uid != geteuid()) || status.st_mode & S_IWOTH) return HostFile::foreign;
   if (!S_ISREG(status.st_mode)) return HostFile::unreadable;
@@ -63,8 +65,9 @@ HostFile loadHostFile(const char* path, bool own, BLOCK& out) {
 }
 
 std::string faultOf(const char* path, HostFile result) {
-  const char* const fault = result == HostFile::foreign ? ": isn't used, since others may have written it"
-                            : result == HostFile::wide  ? ": isn't used, since it is in UTF-16, not in UTF-8"
-                                                        : ": can't be read";
+  const char* const fault = result == HostFile::foreign  ? ": isn't used, since others may have written it"
+                            : result == HostFile::astray ? ": is a link that leads nowhere"
+                            : result == HostFile::wide   ? ": isn't used, since it is in UTF-16, not in UTF-8"
+                                                         : ": can't be read";
   return path + std::string(fault);
 }

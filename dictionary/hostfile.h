@@ -5,7 +5,7 @@
 
 #include "core/block.h"
 
-enum class HostFile { loaded, missing, unreadable, foreign, wide };
+enum class HostFile { loaded, missing, astray, unreadable, foreign, wide };
 
 // Appends the bytes of the file, without a byte-order mark. In the working directory others may be able to
 // write: an `own` file counts only when it belongs to root or the process's user and not everybody may write

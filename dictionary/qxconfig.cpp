@@ -88,7 +88,11 @@ class Reader {
  private:
   // The next line without blanks around it; empty for a comment.
   static TBLOCK contentOf(TBLOCK& text) {
-    const TBLOCK line = TBLOCK::BlockNextLine(text).trimmed();
+    const TBLOCK whole = TBLOCK::BlockNextLine(text);
+    TBLOCK line = whole.trimmed();
+    // Half of a no-break space in UTF-8, as web pages have it.
+    while (!line.empty() && line.end() < whole.end() && line.back() == 0xC2)
+      line = line.first(line.len - 1).trimmed();
     return line.empty() || line.front() == '#' ? TBLOCK{} : line;
   }
 

@@ -40,7 +40,7 @@ TEST_F(QxConfigTest, ReadsProfilesAndCommonKeys) {
 TEST_F(QxConfigTest, SortsItemsIntoBlackAndWhiteLists) {
   const QxConfig config(
       "[Domain]\nSpam.Sample\n[whitedomain]\ngood.sample\n[ip]\n10.0.0.1\n10.0.0.1\n[QXPattern]\nAb\n"
-      "[blackurl]\nhttp://a\n[whitesubject]\nhello\n[unknown]\nx");
+      "[blackurl]\nhttp://a\n[whitesubject]\nhello \xC2\xA0\n[unknown]\nx");
   EXPECT_GE(config.blackDomains.findKey(toBlock("spam.SAMPLE")), 0);
   EXPECT_LT(config.blackDomains.findKey(toBlock("good.sample")), 0);
   EXPECT_GE(config.whiteDomains.findKey(toBlock("good.sample")), 0);

@@ -43,7 +43,8 @@ bool isPage(std::string_view text, bool isHtml) {
   const size_t start = isHtml ? text.find('<') : text.find_first_not_of(" \t\r\n");
   if (start == text.npos || text[start] != '<') return false;
   const std::string_view name = text.substr(start + 1, text.find_first_of(" \t\r\n>", start) - start - 1);
-  return !name.empty() && (isLetter(name[0]) || name[0] == '!' || name[0] == '?') && name.find('@') == name.npos;
+  return !name.empty() && (isLetter(name[0]) || name[0] == '!' || name[0] == '?') &&
+         name.find('@') == name.npos;
 }
 
 }  // namespace

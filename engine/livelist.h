@@ -35,8 +35,8 @@ struct QXRT_list {
   QXRT_list(TBLOCK line, const STR& directory, int64_t timestamp);
 
   bool holds(TBLOCK value) const;  // on any thread; all else is for that of the downloads
-  // Takes in what was downloaded. It replaces the list when all of it was asked for, else it is added. Tells what
-  // failed, if anything: then the list stays, and the same will be asked for again.
+  // Takes in what was downloaded. It replaces the list when all of it was asked for, else it is added. Tells
+  // what failed, if anything: then the list stays, and the same will be asked for again.
   const char* update();
   // The address to ask at the time `asked`, for all or for the minutes since the last download.
   STR request() const;

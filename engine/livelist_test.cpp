@@ -135,9 +135,12 @@ TEST(LiveList, PagesAreNoLists) {
     const char* text;
     bool isHtml, isList;
   } cases[] = {
-      {"\r\n<!DOCTYPE html><p>a\n</p>\n", false, false}, {"<html>\na\n.", false, false},
-      {"Back soon<br>\na\n.", true, false},              {"<id@host>\na\n.", true, true},
-      {"a\nb <c>\n.", false, true},                       {"a\n.", true, true},
+      {"\r\n<!DOCTYPE html><p>a\n</p>\n", false, false},
+      {"<html>\na\n.", false, false},
+      {"Back soon<br>\na\n.", true, false},
+      {"<id@host>\na\n.", true, true},
+      {"a\nb <c>\n.", false, true},
+      {"a\n.", true, true},
   };
   for (const auto& c : cases) {
     TestList list("", "z\n.");

@@ -83,6 +83,20 @@ std::string faultOfValue(int field, TBLOCK pattern) {
   return {};
 }
 
+std::string faultOfVariable(const TQEXPR& criterion) {
+  const std::string_view name = criterion.variable.view(), text = criterion.value.view();
+  if (criterion.field == regexField("@Hdr") && name.ends_with(':'))
+    return "a header field stands without its colon: @" + std::string(name.substr(0, name.size() - 1));
+  const bool isExact = criterion.function == TQEXPR::fnLower && !text.starts_with("(?i)");
+  for (size_t i = 0; isExact && i < text.size(); ++i) {
+    if (text[i] == '\\')
+      ++i;
+    else if (text[i] >= 'A' && text[i] <= 'Z')
+      return "lower() leaves no capitals";
+  }
+  return {};
+}
+
 bool isOfBody(int field) {
   return isIn(kOfBody, field);
 }

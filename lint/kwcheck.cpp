@@ -210,6 +210,7 @@ class Checker {
         warn(line, std::string(criterion->variable.view()) +
                        " isn't known yet when the header is read: put the rule into [^=SpamRegex]");
       if (!criterion->section) {
+        warn(line, faultOfVariable(*criterion));
         warn(line, faultOfJoint(criterion->value));
         if (!criterion->field2) warn(line, faultOfValue(criterion->field, criterion->value));
         checkPattern(line, criterion->regex, !isSpaced(*criterion));

@@ -90,6 +90,8 @@ TEST(KwCheck, ReportsWhatWouldNeverMatch) {
        "?t:2: speaks against the message: write <-100>\n?t:5: speaks against the message: write <-100>\n"},
       {"[^=HeaderRegex]\n<5>A: (Subject=a)+(HttpHost=b)\n",
        "?t:2: HttpHost isn't known yet when the header is read: put the rule into [^=SpamRegex]\n"},
+      {"[^=SpamRegex]\n<5>A: @From:=a\n<5>B: lower(Subject)=\\Da\n<5>C: lower(Subject)=Ab\n",
+       "?t:2: a header field stands without its colon: @From\n?t:4: lower() leaves no capitals\n"},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.text);
@@ -148,6 +150,8 @@ TEST(KwCheck, ReportsPatternsThatMeanSomethingElse) {
       {"a & Addr=b", "criteria that are joined"},
       {"a|Addr$=b", "criteria that are joined"},
       {"a + @X-Mailer=b", "criteria that are joined"},
+      {"a and Addr=b", "criteria that are joined"},
+      {"rock and roll=b", nullptr},
   };
   for (const auto& c : cases) {
     const std::string reports =

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/ascii.h"
 #include "dictionary/hstuff.h"
 
 namespace {
@@ -82,9 +83,15 @@ bool fitsEveryText(const REGEX& pattern) {
 std::string faultOfJoint(TBLOCK pattern) {
   const std::string_view text = pattern.view();
   for (size_t i = 1; i < text.size(); ++i) {
-    if (text[i] != '&' && text[i] != '|' && text[i] != '+') continue;
-    std::string_view rest = text.substr(i + 1);
-    const bool spaced = text[i - 1] == ' ' || rest.starts_with(' ');
+    const std::string_view from = text.substr(i);
+    const bool isSign = text[i] == '&' || text[i] == '|' || text[i] == '+';
+    const size_t length = isSign                            ? 1
+                          : startsWithNoCase(from, " and ") ? 5
+                          : startsWithNoCase(from, " or ")  ? 4
+                                                            : 0;
+    if (!length) continue;
+    std::string_view rest = from.substr(length);
+    const bool spaced = !isSign || text[i - 1] == ' ' || rest.starts_with(' ');
     rest.remove_prefix(std::min(rest.find_first_not_of(' '), rest.size()));
     const std::string_view written = nameIn(rest);
     TBLOCK name = toBlock(written);

@@ -316,10 +316,10 @@ std::string plain(TBLOCK word) {
   return text;
 }
 
-// The words of a list, a line each. Those that it has with a capital alone are names, in most languages. The list's
-// file.
+// The words of a list, a line each. Those that it has with a capital alone are names, in most languages. The
+// list's file.
 std::string addWords(std::string path, std::unordered_set<std::string>& words,
-              std::unordered_set<std::string>& names) {
+                     std::unordered_set<std::string>& names) {
   const bool capitals = path.ends_with(":capitals");
   if (capitals) path.resize(path.rfind(':'));
   std::ifstream file(path);
@@ -645,7 +645,8 @@ void checkOutput(const char* path, const std::vector<std::string>& inputs) {
   }
   std::string line;
   std::getline(std::ifstream(path), line);
-  const size_t name = line.find_first_not_of("abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789-_");
+  const size_t name =
+      line.find_first_not_of("abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789-_");
   if (line.starts_with("From ") || (name && name != line.npos && line[name] == ':'))
     fail(std::string(path) + " holds mail: name another file to write");
 }
@@ -675,7 +676,8 @@ int usage(bool asked = false) {
          "  -w  tell what each line finds\n"
          "  -x  judge by points that were learned without a message's neighbours, and without its folder, "
          "too\n"
-         "  -n  write to this file what is found in honest mail that comes near, and in spam that nothing else\n"
+         "  -n  write to this file what is found in honest mail that comes near, and in spam that nothing "
+         "else\n"
          "      knows\n"
          "MAIL may end in \":4\": each of its messages counts as four.\n";
   return asked ? 0 : 2;
@@ -730,7 +732,11 @@ int main(int argc, char** argv) {
     path.erase(0, path.find('=') + 1);
     double weight = 1;
     if (const size_t colon = path.rfind(':'); colon != path.npos) {
-      weight = atof(path.c_str() + colon + 1);
+      char* end;
+      const double written = strtod(path.c_str() + colon + 1, &end);
+      if (*end || end == path.c_str() + colon + 1 || !(written >= 0))
+        fail(path.substr(colon) + ": a number stands behind the colon, how often each of these mails counts");
+      weight = written;
       path.resize(colon);
     }
     if (!fs::exists(path)) fail(path + " doesn't exist");

@@ -132,7 +132,9 @@ int checkImage(const char* path) {
 int checkDirectory(const std::string& path) {
   const char* const files[] = {"qxpatch.list", "qxpatchonly.list", "current.conf", "blacklist/current.conf",
                                "profile"};
-  const auto has = [&](const char* file) { return !access((path + '/' + file).c_str(), F_OK); };
+  const auto has = [&](const char* file) {
+    return !faccessat(AT_FDCWD, (path + '/' + file).c_str(), F_OK, AT_SYMLINK_NOFOLLOW);
+  };
   if (access(path.c_str(), X_OK) || std::ranges::any_of(files, has)) return 0;  // else the context tells it
   return complain(path, "has no qxpatch.list, current.conf or profile");
 }

@@ -11,7 +11,8 @@
 
 #include "core/block.h"
 
-// Somebody may be reading the old file, or the disk may be full: it stays whole until the new one takes its place.
+// Somebody may be reading the old file, or the disk may be full: it stays whole until the new one takes its
+// place.
 inline bool replaceFile(const char* path, const BLOCK& bytes) {
   const std::unique_ptr<char, decltype(&std::free)> target(realpath(path, nullptr), &std::free);
   struct stat old;
