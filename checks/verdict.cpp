@@ -54,20 +54,40 @@ struct HostLists {
   const char* mailbox;
 };
 
-// Makes a message ready to be judged for another one.
-void prepare(TQXMSG& inner, const TQXMSG& message, bool isOnlyHeader, int32_t level) {
-  inner.Init(message.pool, message.dico.shared(), message.config, isOnlyHeader, level);
-  inner.scan.global = message.scan.global;
-  inner.scan.user = message.scan.user;
-  inner.scan.fullCheck = message.scan.fullCheck;
-  inner.scan.purse = message.scan.purse ? message.scan.purse : &message.attachments.purse;
-  inner.host.profiles = message.host.profiles;
+constexpr uint64_t kForMessage = 1024;  // what the price of each text in bytes is at least
+constexpr uint64_t kSearched = 16;  // bytes in which texts are looked for, for the price of one that is read
+
+// The budget that pays for what is judged besides a main text.
+TextBudget& budgetOf(const TQXMSG& message) {
+  return message.scan.texts ? *message.scan.texts : message.input.otherTexts;
+}
+
+// Reads the body. False when it isn't the main one and its texts are more than the budget pays for.
+bool readBody(TQXMSG& message) {
+  if (message.body.parsed) return true;
+  if (TextBudget* const budget = message.scan.texts) {
+    message.msg.parsePart();
+    uint64_t length = message.msg.header.len;
+    for (const BLOCKPART* const part : message.msg.parts)
+      if (message.msg.isMain(part) || part->fileKind == fkHtml) length += part->body.len;
+    if (!budget->pay(length)) return false;
+  }
+  message.parseBody();
+  return true;
+}
+
+// Makes a message ready to be judged for another one, with all that the host set.
+void prepare(TQXMSG& other, const TQXMSG& message) {
+  other.Init(message.pool, message.dico.shared(), message.config);
+  other.scan = message.scan;
+  other.scan.texts = &budgetOf(message);
+  if (!other.scan.purse) other.scan.purse = &message.attachments.purse;
+  other.host.profiles = message.host.profiles;
 }
 
 // Makes it ready to be judged in place of one that other mail programs show in another way.
 void prepareAnew(TQXMSG& other, const TQXMSG& message) {
-  prepare(other, message, message.scan.headerOnly, message.scan.embedLevel);
-  other.scan.bailout = message.scan.bailout;
+  prepare(other, message);
   other.setParams(message.host.params.c_str());
 }
 
@@ -75,11 +95,12 @@ void prepareAnew(TQXMSG& other, const TQXMSG& message) {
 void checkOtherSource(const TQXMSG& message, Evidence& evidence, const HostLists& lists) {
   constexpr int32_t most = 3;
   STR text;
-  if (message.scan.sourceReadings == most || !WriteOtherSource(message.msg, text)) return;
+  if (message.scan.sourceReadings == most || !WriteOtherSource(message.msg, text) ||
+      !budgetOf(message).pay(kForMessage + text.size() / kSearched))
+    return;
   const auto other = std::make_unique<TQXMSG>();
   prepareAnew(*other, message);
-  other->scan.embedded = message.scan.embedded;
-  other->scan.sourceReadings = message.scan.sourceReadings + 1;
+  ++other->scan.sourceReadings;
   other->loadFromBlock(text.block());
   checkMessage(*other, lists.first, lists.second, lists.mailbox);
   const int32_t state = other->evidence.spamState;
@@ -91,6 +112,7 @@ void checkOtherReadings(const TQXMSG& message, Evidence& evidence, const HostLis
   std::unique_ptr<TQXMSG> other;
   for (const ShownTexts& reading : message.msg.otherReadings) {
     if (reading.isOfLetters != ofLetters || !mayCondemn(message, evidence, reading)) continue;
+    if (!budgetOf(message).pay(kForMessage)) return;
     if (!other) other = std::make_unique<TQXMSG>();
     prepareAnew(*other, message);
     other->scan.user.switches &= ~QX_CHECK_VIRUS;
@@ -108,22 +130,20 @@ void checkOtherReadings(const TQXMSG& message, Evidence& evidence, const HostLis
 // Judges the messages inside this one, until one is spam or a virus: its verdict is taken over.
 void checkEmbedded(const TQXMSG& message, Evidence& evidence) {
   if (message.scan.embedLevel > static_cast<int32_t>(ScanLimits::embedDepth)) return;
-  const uint64_t length = std::max(message.input.analysed.len, ScanLimits::embeddedLength);
-  EmbeddedBudget own = {ScanLimits::embeddedScans, length * ScanLimits::embeddedText};
-  EmbeddedBudget& left = message.scan.embedded ? *message.scan.embedded : own;
   std::unique_ptr<TQXMSG> inner;
 
   const auto decidedBy = [&](TBLOCK text) {
-    if (!left.scans || text.len > left.bytes) return false;
-    --left.scans;
-    left.bytes -= text.len;
+    if (!budgetOf(message).pay(kForMessage + text.len / kSearched)) return false;
     if (!inner) inner = std::make_unique<TQXMSG>();
-    prepare(*inner, message, isHeader(text), message.scan.embedLevel + 1);
+    prepare(*inner, message);
+    inner->scan.headerOnly = isHeader(text);
+    inner->scan.sourceReadings = 0;
+    ++inner->scan.embedLevel;
     // What comes back was written by its reader, in whatever script.
     if (evidence.spamState == QX_NOTIFICATION) inner->scan.user.switches |= QX_ALLOW_EASTERN | QX_ALLOW_ASIAN;
-    inner->scan.embedded = &left;
     inner->loadFromBlock(text);
-    inner->parse();
+    inner->parseHeader();
+    if (!readBody(*inner)) return false;
     checkMessage(*inner);
     if (inner->evidence.spamState != QX_SPAM && inner->evidence.spamState != QX_VIRUS) return false;
     evidence.takeOver(inner->evidence);
@@ -176,10 +196,11 @@ void checkParsed(const TQXMSG& message, Evidence& evidence, const HostLists& lis
   if (evidence.spamState != QX_NOTIFICATION && !message.rules.hold("No-Letters"))
     checkOtherReadings(message, evidence, lists, true);
   if (evidence.spamState == QX_SPAM) return;
-  if (evidence.spamState == QX_NOTIFICATION || message.rules.hold("CheckEmbedded"))
-    checkEmbedded(message, evidence);
-  else
-    classify(message, evidence);
+  const bool isAround = evidence.spamState == QX_NOTIFICATION || message.rules.hold("CheckEmbedded");
+  if (isAround) checkEmbedded(message, evidence);
+  // Nobody writes so much, and it may hide what wasn't judged.
+  if (message.input.otherTexts.isShort()) evidence.add(kSpamScore, "Too many texts");
+  if (!isAround && evidence.spamState != QX_SPAM) classify(message, evidence);
 }
 
 }  // namespace
@@ -187,7 +208,7 @@ void checkParsed(const TQXMSG& message, Evidence& evidence, const HostLists& lis
 void checkMessage(TQXMSG& message, TBLOCK firstList, TBLOCK secondList, const char* mailbox) {
   message.parseHeader();
   checkHeaderFilters(message, message.evidence);
-  if (!message.scan.endsAt(message.evidence.score)) message.parseBody();
+  if (!message.scan.endsAt(message.evidence.score) && !readBody(message)) return;
   checkParsed(message, message.evidence, {firstList, secondList, mailbox});
 }
 

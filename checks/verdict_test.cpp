@@ -105,14 +105,7 @@ TEST(Verdict, AReturnedHeaderIsNotToBlameForItsMissingBody) {
   }
 }
 
-TEST(Verdict, FewMessagesInsideAreScanned) {
-  for (const uint32_t clean : {ScanLimits::embeddedScans - 1, ScanLimits::embeddedScans}) {
-    std::string parts;
-    for (uint32_t i = 0; i < clean; ++i) parts += attached("hello");
-    TestMessage message(pillsAreSpam);
-    judge(message, withParts(parts + attached("pills")));
-    EXPECT_EQ(message.evidence.spamState, clean < ScanLimits::embeddedScans ? QX_SPAM : QX_CLEAN);
-  }
+TEST(Verdict, MessagesInsideAreScannedToSomeDepth) {
   std::string inner = "Subject: pills\r\n\r\nText\r\n";
   for (uint32_t depth = 1; depth <= ScanLimits::embedDepth + 2; ++depth) {
     inner.insert(0, "Subject: fwd\r\nContent-Type: message/rfc822\r\n\r\n");
@@ -122,16 +115,28 @@ TEST(Verdict, FewMessagesInsideAreScanned) {
   }
 }
 
-TEST(Verdict, ALongTextInsideIsntScannedOverAndOver) {
-  for (const size_t length : {100, 90'000}) {
-    std::string text = "Subject: fwd\r\n\r\n", section = "[#Forward]\n";
-    for (const std::string marker : {"next a", "next b", "next c", "next d", "next e"}) {
-      text += marker + "\r\nSubject: " + (marker.back() == 'e' ? "pills" : "hello") + "\r\n\r\n";
-      section += marker + '\n';
-    }
-    TestMessage message(pillsAreSpam + section);
-    judge(message, text + std::string(length, 'x'));
-    EXPECT_EQ(message.evidence.spamState, length == 100 ? QX_SPAM : QX_CLEAN);
+TEST(Verdict, MoreTextThanPeopleSendIsSpam) {
+  const auto letters = [](int count, size_t length) {
+    std::string all;
+    while (count--) all += attached("hello") + std::string(length, '.') + "\r\n";
+    return all;
+  };
+  const struct {
+    const char* what;
+    std::string parts;
+    bool isTooMuch;
+  } cases[] = {
+      {"a digest", letters(200, 2'000), false},
+      {"long letters", letters(10, 90'000), true},
+      {"many letters", letters(1000, 10), true},
+      {"a long page in three encodings",
+       "--b\r\nContent-Type: text/html\r\nContent-Type: text/html; a=b\r\n\r\nx\ry" +
+           std::string(500'000, '.'),
+       true},
+  };
+  for (const auto& c : cases) {
+    TestMessage message(pillsAreSpam);
+    EXPECT_EQ(judge(message, withParts(c.parts)), c.isTooMuch ? "Too many texts (100)" : "") << c.what;
   }
 }
 

@@ -10,12 +10,11 @@ struct ScanLimits {
   static constexpr uint32_t headerSearch = 1048576;  // bytes in which the end of the header is looked for
   static constexpr uint32_t sectionDepth = 16;       // sections that name each other
   static constexpr uint32_t embedDepth = 3;          // messages within messages
-  static constexpr uint32_t embeddedScans = 32;      // inner scans of one outermost message
-  static constexpr uint32_t embeddedText = 4;        // times its length that they may read together,
-  static constexpr uint32_t embeddedLength = 65536;  // as if it had at least this many bytes
+  static constexpr uint32_t otherTexts = 786432;     // bytes judged besides the main text
   static constexpr uint32_t otherSenders = 100;      // that From names and lists are asked for
   static constexpr uint32_t innerLetters = 1000;     // within a message whose texts are read
-  static constexpr uint32_t innerText = 16;          // times its length that may be copied to read them
+  static constexpr uint32_t innerText = 16;          // times its length that may be copied to read them,
+  static constexpr uint32_t innerLength = 65536;     // as if it had at least this many bytes
   static constexpr uint32_t addressLength = 320;     // of addresses and names that are looked for in texts
   static constexpr uint32_t messageId = 1024;        // bytes of a Message-ID that may hold another id
   static constexpr uint32_t nameWords = 100;         // of a display name, compared with the address

@@ -12,6 +12,7 @@
 #include "core/block.h"
 #include "core/charset.h"
 #include "core/hashtab.h"
+#include "core/scanlimits.h"
 #include "core/str.h"
 #include "core/strvect.h"
 #include "core/tblockvect.h"
@@ -23,10 +24,21 @@
 #include "shapes/mimeoleid.h"
 #include "toolkit/purse.h"
 
-// What the messages inside one may cost it together.
-struct EmbeddedBudget {
-  uint32_t scans;
-  uint64_t bytes;  // of their texts, which may be the same ones again and again
+// What may be judged of a message besides its main text: what other mail programs show of it, and letters
+// inside it, which may be the same ones again and again.
+class TextBudget {
+ public:
+  // Pays for so many bytes. False when they are more than is left, and from then on.
+  bool pay(uint64_t bytes) {
+    isShort_ |= bytes > left_;
+    left_ = isShort_ ? 0 : left_ - bytes;
+    return !isShort_;
+  }
+  bool isShort() const { return isShort_; }  // some texts weren't judged
+
+ private:
+  uint64_t left_ = ScanLimits::otherTexts;
+  bool isShort_ = false;
 };
 
 // What the host set for this scan.
@@ -43,7 +55,7 @@ struct ScanSettings {
   int32_t sourceReadings = 0;  // how often the message was written anew, as other programs read it
   bool isReading = false;      // the message is judged again, by what other mail programs show of it
   // Budgets of the outermost message, for those inside it.
-  EmbeddedBudget* embedded = nullptr;
+  TextBudget* texts = nullptr;
   Purse* purse = nullptr;
 };
 
@@ -55,6 +67,7 @@ struct InputFacts {
   TBLOCK source;            // without that, "Source"
   TBLOCK analysed;          // the header and so much of the body as is looked at
   bool messageCut = false;  // analysed is shorter than source
+  mutable TextBudget otherTexts;
 };
 
 // What the host tells about the message.

@@ -71,7 +71,7 @@ void InnerLetters::clear() {
 }
 
 void InnerLetters::begin(uint32_t length) {
-  room_ = uint64_t{ScanLimits::innerText} * std::max(length, ScanLimits::embeddedLength);
+  room_ = uint64_t{ScanLimits::innerText} * std::max(length, ScanLimits::innerLength);
 }
 
 const InnerLetters::Letter* InnerLetters::in(const BLOCKPART& part) {
