@@ -145,7 +145,7 @@ std::vector<STR> rar4Members(std::string_view archive) {
     if (!fields.read(checksum) || !fields.read(type) || !fields.read(flags) || !fields.read(size) ||
         type < firstType || size < 7)
       break;
-    if (flags & hasData && !fields.read(packed)) break;
+    if ((flags & hasData || type == fileType) && !fields.read(packed)) break;
     if (type == archiveType && flags & hasSecretNames) {
       addMember("1", kSecretNames, members);
       break;
@@ -192,7 +192,7 @@ struct TarExtra {
 
   // Reads lines like "20 path=folder/name\n", each behind its own length.
   void read(TBLOCK lines) {
-    constexpr uint64_t kForLine = 32;  // headers may overlap
+    constexpr uint64_t kForLine = 32;
     while (!lines.empty()) {
       const auto length = static_cast<uint32_t>(std::clamp(toInt32(lines.view()), 0, INT32_MAX));
       if (!length || length > lines.len) break;
@@ -218,8 +218,12 @@ bool isTarHeader(TBLOCK text) {
   uint32_t expected = 0;
   const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), expected, 8);
   if (error != std::errc() || !expected) return false;
-  const auto sum = [](TBLOCK bytes) { return std::accumulate(bytes.begin(), bytes.end(), uint32_t{0}); };
-  return expected == sum(record.first(at)) + length * ' ' + sum(record.from(at + length));
+  uint32_t sum = length * ' ', negative = 0;
+  for (const TBLOCK bytes : {record.first(at), record.from(at + length)}) {
+    sum = std::accumulate(bytes.begin(), bytes.end(), sum);
+    negative += static_cast<uint32_t>(std::ranges::count_if(bytes, [](uint8_t c) { return c > 127; }));
+  }
+  return expected == sum || expected == sum - 256 * negative;  // as old programs add signed bytes
 }
 
 std::vector<STR> tarMembers(TBLOCK content) {
@@ -234,9 +238,10 @@ std::vector<STR> tarMembers(TBLOCK content) {
     const TBLOCK behind = content.from(at + record);
     const uint64_t size =
         std::min<uint64_t>(extra.size.value_or(tarSize(header.from(124).first(12))), behind.len);
-    const TBLOCK data = behind.first(static_cast<uint32_t>(size));
+    TBLOCK data = behind.first(static_cast<uint32_t>(size));
+    if (type == 'L' || type == 'x' || type == 'X' || type == 'g') Purse::pay(4 * size);  // they may overlap
     if (type == 'L') {
-      extra.names.push_back(data);
+      extra.names.push_back(TBLOCK::BlockBeforeChar(data, 0).rightTrimmed());
     } else if (type == 'x' || type == 'X') {
       extra.read(data);
     } else if (type == 'g') {

@@ -112,7 +112,7 @@ TEST(ArchiveNames, Rar) {
   EXPECT_EQ(listing("x.rar", archive + rarFile("", "").substr(0, 31)), "!x.rar:");
 
   std::string overlapping;
-  for (int i = 0; i < 1000; ++i) overlapping += "\0c\x74\0\0\x09\0\0\xFF"s;
+  for (int i = 0; i < 1000; ++i) overlapping += "cc\x74\0\0\x0C\0\0\0\0\0\0"s;
   EXPECT_FALSE(Purse(1 << 20).spendOn([&] { listing("x.rar", head + overlapping); }));
 }
 

@@ -85,6 +85,9 @@ struct Coder {
   uint64_t size = 0;  // of what comes out
 };
 
+// What is kept of each folder, coder or stream, and a multiple of it: memory is dearer than time.
+constexpr uint64_t kForFolder = 300, kForCoder = 250, kForStream = 32;
+
 // What is packed together.
 struct Folder {
   std::vector<Coder> coders;
@@ -122,7 +125,10 @@ void readPacked(Fields& fields, Streams& streams) {
   const uint64_t count = fields.number();
   uint64_t id = fields.number();
   if (id == kSizes) {
-    fields.repeat(count, [&](uint64_t) { streams.sizes.push_back(fields.number()); });
+    fields.repeat(count, [&](uint64_t) {
+      Purse::pay(kForStream);
+      streams.sizes.push_back(fields.number());
+    });
     id = fields.number();
   }
   if (id == kChecksums) {
@@ -133,11 +139,13 @@ void readPacked(Fields& fields, Streams& streams) {
 }
 
 Folder readFolder(Fields& fields) {
+  Purse::pay(kForFolder);
   Folder folder;
   uint64_t inputs = 0, outputs = 0;
   fields.repeat(fields.number(), [&](uint64_t) {
     const uint8_t flags = fields.byte();
     const bool several = flags & 0x10, hasProperties = flags & 0x20;
+    Purse::pay(kForCoder);
     Coder& coder = folder.coders.emplace_back();
     for (const char c : fields.bytes(flags & 0xF)) coder.method = coder.method << 8 | static_cast<uint8_t>(c);
     coder.inputs = several ? fields.number() : 1;
@@ -147,6 +155,7 @@ Folder readFolder(Fields& fields) {
     outputs += coder.outputs;
   });
   fields.repeat(outputs - 1, [&](uint64_t) {
+    Purse::pay(kForStream);
     const uint64_t input = fields.number();
     folder.bonds.emplace_back(input, fields.number());
   });
@@ -221,17 +230,22 @@ Streams readStreams(Fields& fields) {
 std::optional<std::string> unpack(const Folder& folder, std::string_view packed) {
   const auto isSimple = [](const Coder& coder) { return coder.inputs == 1 && coder.outputs == 1; };
   if (folder.packed != 1 || !std::ranges::all_of(folder.coders, isSimple)) return {};
-  // The first one takes what no other gives.
-  uint64_t next = 0;
-  while (std::ranges::find(folder.bonds, next, &std::pair<uint64_t, uint64_t>::first) != folder.bonds.end())
-    ++next;
+  constexpr size_t kNone = SIZE_MAX;
+  const size_t count = folder.coders.size();
+  std::vector<size_t> takers(count, kNone);  // of what each coder gives
+  std::vector<bool> takes(count);            // whether it takes what another gives
+  for (const auto& [input, output] : folder.bonds) {
+    if (input >= count || output >= count) continue;
+    takes[static_cast<size_t>(input)] = true;
+    size_t& taker = takers[static_cast<size_t>(output)];
+    if (taker == kNone) taker = static_cast<size_t>(input);
+  }
   std::optional<std::string> data;
-  for (size_t i = 0; i < folder.coders.size() && next < folder.coders.size(); ++i) {
-    const Coder& coder = folder.coders[static_cast<size_t>(next)];
+  auto next = static_cast<size_t>(std::ranges::find(takes, false) - takes.begin());
+  for (size_t i = 0; i < count && next < count; ++i, next = takers[next]) {
+    const Coder& coder = folder.coders[next];
     data = undoCoder(coder.method, coder.properties, data ? *data : packed, coder.size);
-    const auto bond = std::ranges::find(folder.bonds, next, &std::pair<uint64_t, uint64_t>::second);
-    if (!data || bond == folder.bonds.end()) break;
-    next = bond->first;
+    if (!data) break;
   }
   return data;
 }
@@ -252,10 +266,9 @@ std::vector<std::string> unpack(std::string_view archive, const Streams& streams
   return contents;
 }
 
-// UTF-16 texts, each with a zero at its end.
-std::vector<std::string> splitNames(std::string_view text) {
-  constexpr uint64_t kForName = 64;
-  std::vector<std::string> names;
+// Adds UTF-16 texts, each with a zero at its end.
+void splitNames(std::string_view text, std::vector<std::string>& names) {
+  constexpr uint64_t kForName = 200;
   std::string name;
   Purse::pay(text.size());
   for (size_t i = 0; i + 1 < text.size(); i += 2) {
@@ -268,20 +281,25 @@ std::vector<std::string> splitNames(std::string_view text) {
       name.clear();
     }
   }
-  return names;
 }
 
-// `others`: what names may lie in besides the header.
+// `others`: what names may lie in besides the header. Of several lists most programs show the last.
 std::vector<std::string> readNames(Fields& fields, const std::vector<std::string>& others) {
+  std::vector<std::string> names;
+  size_t last = 0;  // list's first name
   fields.number();  // of files
   for (uint64_t id; fields.next(id);) {
     Fields property(fields.bytes(fields.number()));
     if (id != kNames) continue;
-    if (!property.byte()) return splitNames(property.rest());
-    const uint64_t number = property.number();
-    if (number < others.size()) return splitNames(others[static_cast<size_t>(number)]);
+    last = names.size();
+    if (!property.byte()) {
+      splitNames(property.rest(), names);
+    } else if (const uint64_t number = property.number(); number < others.size()) {
+      splitNames(others[static_cast<size_t>(number)], names);
+    }
   }
-  return {};
+  std::rotate(names.begin(), names.begin() + static_cast<std::ptrdiff_t>(last), names.end());
+  return names;
 }
 
 std::vector<std::string> readHeader(std::string_view archive, std::string_view header) {

@@ -6,6 +6,7 @@
 #include <cinttypes>
 #include <map>
 #include <optional>
+#include <set>
 
 #include "toolkit/coders.h"
 #include "toolkit/dump.h"
@@ -78,12 +79,13 @@ size_t runBefore(std::string_view data, size_t end) {
 }
 
 // Whether an end record is one, and not just four bytes like it: its comment ends with the data, or it stands
-// where it should. One that breaks off follows its directory.
+// where it should, or behind one with more room. One that breaks off follows its directory.
 bool isEndRecord(std::string_view data, size_t at) {
   if (data.size() - at < endRecordSize) return runBefore(data, at) < at;
   const char* record = data.data() + at;
   const auto size = numberAt<uint32_t>(record + 12), offset = numberAt<uint32_t>(record + 16);
   return at + endRecordSize + numberAt<uint16_t>(record + 20) == data.size() ||
+         (at >= 20 && stands(data, locator64, at - 20)) ||
          stands(data, centralHeader, offset) || (size && stands(data, centralHeader, uint64_t{at} - size));
 }
 
@@ -92,6 +94,7 @@ bool isEndRecord(std::string_view data, size_t at) {
 void readExtra(std::string_view extra, ZipEntry& entry) {
   constexpr uint16_t large = 1, unicodePath = 0x7075;
   constexpr size_t versionAndChecksum = 5;
+  constexpr uint64_t kForName = 200;
   Reader fields(extra);
   uint16_t id, size;
   std::string_view field;
@@ -102,6 +105,7 @@ void readExtra(std::string_view extra, ZipEntry& entry) {
         if (*value == 0xFFFFFFFF && !values.read(*value)) break;
       }
     } else if (id == unicodePath && size > versionAndChecksum) {
+      Purse::pay(kForName);
       entry.otherNames.emplace_back(field.substr(versionAndChecksum));
     }
   }
@@ -123,6 +127,17 @@ void readNames(std::string_view nameAndExtra, size_t nameLength, ZipEntry& entry
   entry.name = name.substr(0, name.find('\0'));
   if (entry.name.size() < name.size()) entry.otherNames.emplace_back(name);
   readExtra(nameAndExtra.substr(name.size()), entry);
+}
+
+// Adds those that the entry doesn't have yet.
+void addOtherNames(std::vector<std::string> names, ZipEntry& entry) {
+  std::vector<std::string>& others = entry.otherNames;
+  others.reserve(others.size() + names.size());  // its texts mustn't move
+  std::set<std::string_view> known(others.begin(), others.end());
+  known.insert(entry.name);
+  for (std::string& name : names) {
+    if (!known.contains(name)) known.insert(others.emplace_back(std::move(name)));
+  }
 }
 
 // By the directory's header, which is whole.
@@ -342,9 +357,7 @@ void ZipArchive::recover() {
     if (found != listed.end()) {
       ZipEntry& known = entries_[found->second];
       entry.otherNames.push_back(std::move(entry.name));
-      for (std::string& name : entry.otherNames)
-        if (name != known.name && std::ranges::find(known.otherNames, name) == known.otherNames.end())
-          known.otherNames.push_back(std::move(name));
+      addOtherNames(std::move(entry.otherNames), known);
       const bool isAgreed = !entry.compressedSize || known.compressedSize == entry.compressedSize;
       // Some programs go by the sizes here.
       if (entry.size != UINT32_MAX) known.size = std::max(known.size, entry.size);
