@@ -184,9 +184,11 @@ TEST(ArchiveNames, AllThatProgramsShow) {
   const auto pax = [&](const std::string& lines, char type = 'x') {
     return typed(tarFile("p", "0000777", 1), type).replace(512, lines.size(), lines);
   };
+  // As old programs add bytes, those above 127 are negative.
   const auto summed = [](std::string file) {
     file.replace(148, 8, 8, ' ');
-    const int sum = std::accumulate(file.begin(), file.begin() + 512, 0);
+    const int sum = std::accumulate(file.begin(), file.begin() + 512, 0,
+                                    [](int all, char c) { return all + static_cast<signed char>(c); });
     std::string digits;
     for (int shift = 15; shift >= 0; shift -= 3) digits += static_cast<char>('0' + (sum >> shift & 7));
     return file.replace(148, 6, digits);
@@ -208,6 +210,8 @@ TEST(ArchiveNames, AllThatProgramsShow) {
        "txt exe "},
       {"RAR with a run of its plain name", "x.rar",
        rar + rarFile("b.txe\0\0\xC0\0exe"s, "").replace(4, 1, "\x82"), "txe exe "},
+      {"RAR without the flag for data", "x.rar",
+       rar + rarFile("a.txt", "data").replace(4, 1, 1, '\0') + rarFile("b.exe", ""), "txt exe "},
       {"something before a RAR", "x.rar", "junk" + rar + rarFile("b.exe", ""), "exe "},
       {"secret names of RAR", "x.rar", rar + "cc\x73\x80\0\x0D\0"s + std::string(6, '\0'), "secret "},
       {"and of RAR 5", "x.rar", "Rar!\x1A\7\1\0crc_\2\4\0"s, "secret "},
@@ -223,6 +227,7 @@ TEST(ArchiveNames, AllThatProgramsShow) {
       {"sparse file", "x.tar", pax(" 26 GNU.sparse.name=b.exe\n") + text + end, "exe txt "},
       {"wrong size", "x.tar", tarFile("a.txt", "7777", 0) + summed(program) + end, "txt exe "},
       {"packed", "x.tar", gzipped(tar), "txt exe "},
+      {"signed checksum", "x.gz", gzipped(summed(tarFile("\xE9.txt", "0", 0)) + program + end), "txt exe "},
       {"packed in pieces", "x.tar", gzipped(tar.substr(0, 600)) + gzipped(tar.substr(600)), "txt exe "},
       {"packed alone", "b.exe.gz", gzipped("MZ"), "exe "},
   };

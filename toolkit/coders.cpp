@@ -28,38 +28,74 @@ constexpr struct {
                  {0x3030501, LZMA_FILTER_ARM},     {0x3030701, LZMA_FILTER_ARMTHUMB},
                  {0x3030805, LZMA_FILTER_SPARC}};
 
-// Puts together what `read` writes into a buffer, until it leaves some of it empty. `cost`: of each byte.
-template <class Read>
-std::string collect(uint64_t size, uint64_t cost, Read read) {
+std::string inflated(std::string_view packed, int windowBits, uint64_t size, size_t* taken = nullptr) {
+  Inflater inflater(packed, windowBits);
   std::string out;
   std::array<char, 1 << 14> chunk;
   for (size_t wanted = 0, got = 0; got == wanted && out.size() < size; out.append(chunk.data(), got)) {
     wanted = static_cast<size_t>(std::min<uint64_t>(chunk.size(), size - out.size()));
-    Purse::pay(cost * wanted);
-    got = read(chunk.data(), wanted);
+    got = inflater.read(chunk.data(), wanted);
   }
+  if (taken && inflater.ended()) *taken = inflater.taken();
   return out;
 }
 
-std::string inflated(std::string_view packed, int windowBits, uint64_t size) {
-  Inflater inflater(packed, windowBits);
-  return collect(size, 0, [&](char* out, size_t room) { return inflater.read(out, room); });
+// Of each byte that a decoder takes, and that it gives.
+struct Price {
+  uint64_t in, out;
+};
+constexpr Price kForBzip2{100, 16}, kForLzma{64, 8};
+
+// Feeds a decoder piece by piece and keeps up to `size` bytes of what comes out. `step` answers whether it
+// can go on. Gives how many packed bytes were taken, too.
+template <class Stream, class Step>
+std::pair<std::string, size_t> collect(Stream& stream, std::string_view packed, uint64_t size, Price price,
+                                       Step step) {
+  constexpr size_t kPiece = 4096;
+  std::string out;
+  std::array<char, 1 << 14> chunk;
+  size_t fed = 0;
+  for (bool goesOn = true; goesOn && out.size() < size;) {
+    if (!stream.avail_in) {
+      const std::string_view piece = packed.substr(fed, kPiece);
+      Purse::pay(price.in * piece.size());
+      stream.next_in = reinterpret_cast<decltype(stream.next_in)>(const_cast<char*>(piece.data()));
+      stream.avail_in = static_cast<decltype(stream.avail_in)>(piece.size());
+      fed += piece.size();
+    }
+    stream.next_out = reinterpret_cast<decltype(stream.next_out)>(chunk.data());
+    stream.avail_out = chunk.size();
+    goesOn = step(stream);
+    const size_t got = chunk.size() - stream.avail_out;
+    Purse::pay(price.out * got);
+    out.append(chunk.data(), static_cast<size_t>(std::min<uint64_t>(got, size - out.size())));
+    goesOn &= got || stream.avail_in || fed < packed.size();
+  }
+  return {std::move(out), fed - stream.avail_in};
 }
 
 // `taken`: the length of the packed stream, once it has ended.
 std::string undoBzip2(std::string_view packed, uint64_t size, size_t* taken = nullptr) {
-  Purse::pay(4 * 900'000 + 16 * uint64_t{packed.size()});  // it unpacks a whole block before it writes a byte
+  constexpr uint64_t kForStream = 20'000;
+  Purse::pay(kForStream);
   bz_stream stream{};
   if (BZ2_bzDecompressInit(&stream, 0, 0) != BZ_OK) throw std::bad_alloc();
   const std::unique_ptr<bz_stream, int (*)(bz_stream*)> end(&stream, BZ2_bzDecompressEnd);
-  stream.next_in = const_cast<char*>(packed.data());
-  stream.avail_in = static_cast<unsigned>(packed.size());
-  return collect(size, 4, [&](char* out, size_t room) {
-    stream.next_out = out;
-    stream.avail_out = static_cast<unsigned>(room);
-    if (BZ2_bzDecompress(&stream) == BZ_STREAM_END && taken) *taken = packed.size() - stream.avail_in;
-    return room - stream.avail_out;
+  int code = BZ_OK;
+  const auto [out, read] = collect(stream, packed, size, kForBzip2, [&](bz_stream& s) {
+    code = BZ2_bzDecompress(&s);
+    return code == BZ_OK;
   });
+  if (taken && code == BZ_STREAM_END) *taken = read;
+  // It unpacks a whole block before it writes a byte, so whoever looks at its start pays for the rest.
+  stream.avail_in = 0;
+  for (std::array<char, 1 << 14> rest; code == BZ_OK && !stream.avail_out;) {
+    stream.next_out = rest.data();
+    stream.avail_out = rest.size();
+    code = BZ2_bzDecompress(&stream);
+    Purse::pay(kForBzip2.out * (rest.size() - stream.avail_out));
+  }
+  return out;
 }
 
 // The tables that chunks of LZMA2 make anew cost more than unpacking most of them.
@@ -93,17 +129,10 @@ std::string asChunks(std::string_view plain) {
   return chunks += '\0';
 }
 
-std::string readAll(lzma_stream& stream, std::string_view packed, uint64_t size) {
-  Purse::pay(32 * uint64_t{packed.size()});
-  stream.next_in = reinterpret_cast<const uint8_t*>(packed.data());
-  stream.avail_in = packed.size();
-  return collect(size, 1, [&](char* out, size_t wanted) {
-    stream.next_out = reinterpret_cast<uint8_t*>(out);
-    stream.avail_out = wanted;
-    while (stream.avail_out && lzma_code(&stream, LZMA_RUN) == LZMA_OK) {
-    }
-    return wanted - stream.avail_out;
-  });
+std::string undoLzma(lzma_stream& stream, std::string_view packed, uint64_t size) {
+  return collect(stream, packed, size, kForLzma,
+                 [](lzma_stream& s) { return lzma_code(&s, LZMA_RUN) == LZMA_OK; })
+      .first;
 }
 
 std::optional<std::string> undoFilter(lzma_vli id, std::string_view properties, std::string_view packed,
@@ -111,7 +140,8 @@ std::optional<std::string> undoFilter(lzma_vli id, std::string_view properties, 
   constexpr uint64_t kTables = 28'000;
   const bool isPacker = id == LZMA_FILTER_LZMA1 || id == LZMA_FILTER_LZMA2;
   Purse::pay(kTables * (id == LZMA_FILTER_LZMA2 ? countChunks(packed) + 1 : 1));
-  const auto room = static_cast<uint32_t>(std::clamp<uint64_t>(size, LZMA_DICT_SIZE_MIN, 1 << 30));
+  const auto room = static_cast<uint32_t>(
+      std::clamp<uint64_t>(std::min(size, Purse::room() / kForLzma.out), LZMA_DICT_SIZE_MIN, 1 << 30));
 
   lzma_options_lzma chunks{};
   chunks.dict_size = room;
@@ -134,7 +164,7 @@ std::optional<std::string> undoFilter(lzma_vli id, std::string_view properties, 
   const lzma_ret begun = lzma_raw_decoder(&stream, filters);
   if (begun == LZMA_MEM_ERROR) throw std::bad_alloc();
   if (begun != LZMA_OK) return {};
-  return readAll(stream, packed, size);
+  return undoLzma(stream, packed, size);
 }
 
 }  // namespace
@@ -157,22 +187,13 @@ std::optional<std::string> undoCompression(std::string_view file, uint64_t most)
   constexpr uint64_t kMostMemory = 64 << 20;
   constexpr auto kGzip = "\x1F\x8B"sv, kBzip = "BZh"sv;
   // What was packed piece by piece is unpacked as one.
-  if (file.starts_with(kGzip)) {
+  if (file.starts_with(kGzip) || file.starts_with(kBzip)) {
+    const bool isGzip = file.starts_with(kGzip);
     std::string out;
-    while (file.starts_with(kGzip) && out.size() < most) {
-      Inflater inflater(file, 16 + MAX_WBITS);
-      out += collect(most - out.size(), 0, [&](char* to, size_t room) { return inflater.read(to, room); });
-      if (!inflater.ended()) break;
-      file.remove_prefix(inflater.taken());
-    }
-    return out;
-  }
-  if (file.starts_with(kBzip)) {
-    std::string out;
-    while (file.starts_with(kBzip) && out.size() < most) {
-      size_t taken = 0;
-      out += undoBzip2(file, most - out.size(), &taken);
-      if (!taken) break;
+    for (size_t taken = 1; taken && file.starts_with(isGzip ? kGzip : kBzip) && out.size() < most;) {
+      taken = 0;
+      out += isGzip ? inflated(file, 16 + MAX_WBITS, most - out.size(), &taken)
+                    : undoBzip2(file, most - out.size(), &taken);
       file.remove_prefix(taken);
     }
     return out;
@@ -181,5 +202,5 @@ std::optional<std::string> undoCompression(std::string_view file, uint64_t most)
   lzma_stream stream = LZMA_STREAM_INIT;
   const std::unique_ptr<lzma_stream, void (*)(lzma_stream*)> end(&stream, lzma_end);
   if (lzma_auto_decoder(&stream, kMostMemory, LZMA_CONCATENATED) != LZMA_OK) throw std::bad_alloc();
-  return readAll(stream, file, most);
+  return undoLzma(stream, file, most);
 }

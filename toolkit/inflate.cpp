@@ -9,6 +9,9 @@
 
 namespace {
 
+// A block may have tables of its own, and no data.
+constexpr uint64_t kForBlock = 1000, kForByte = 4;
+
 // Halves the time that large data takes: else most of it goes into touching one small page after the other.
 void useHugePages(const std::string& buffer) {
   constexpr uintptr_t page = 2 << 20;
@@ -19,36 +22,31 @@ void useHugePages(const std::string& buffer) {
 
 }  // namespace
 
-Inflater::Inflater(std::string_view packed, int windowBits) : packed_(packed), rest_(packed) {
-  Purse::pay(1000);  // for its tables
+Inflater::Inflater(std::string_view packed, int windowBits) : packed_(packed.substr(0, UINT32_MAX)) {
+  Purse::pay(kForBlock);
   code_ = inflateInit2(&zlib_, windowBits);
   if (code_ == Z_MEM_ERROR) throw std::bad_alloc();
+  zlib_.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(packed_.data()));
+  zlib_.avail_in = static_cast<uInt>(packed_.size());
 }
 
 size_t Inflater::read(char* out, size_t size) {
-  constexpr size_t kPiece = 512;
-  // Blocks that hold nothing but tables make more work than their size tells.
-  constexpr uint64_t kForPackedByte = 16;
+  constexpr size_t kPiece = 1 << 16;  // of what comes out before it is paid
+  constexpr int kBehindBlock = 128;
   size_t written = 0;
-  while (code_ == Z_OK || code_ == Z_BUF_ERROR) {
-    if (!zlib_.avail_in) {
-      // The stream's end may still stand behind what fills `out`.
-      const std::string_view piece = rest_.substr(0, kPiece);
-      if (piece.empty()) break;
-      Purse::pay(kForPackedByte * piece.size());
-      zlib_.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(piece.data()));
-      zlib_.avail_in = static_cast<uInt>(piece.size());
-      rest_.remove_prefix(piece.size());
-    }
-    const auto room = static_cast<uInt>(std::min<size_t>(size - written, 1 << 16));
+  for (bool goesOn = true; goesOn && (code_ == Z_OK || code_ == Z_BUF_ERROR);) {
+    const auto room = static_cast<uInt>(std::min(size - written, kPiece));
+    const size_t before = taken();
     zlib_.next_out = reinterpret_cast<Bytef*>(out + written);
     zlib_.avail_out = room;
-    code_ = inflate(&zlib_, Z_NO_FLUSH);
+    code_ = inflate(&zlib_, Z_BLOCK);
     if (code_ == Z_MEM_ERROR) throw std::bad_alloc();
-    const size_t now = room - zlib_.avail_out;
+    const size_t now = room - zlib_.avail_out, read = taken() - before;
     written += now;
-    Purse::pay(now);
-    if (written == size && zlib_.avail_in) break;
+    const bool isBehindBlock = zlib_.data_type & kBehindBlock;
+    Purse::pay(kForByte * (read + now) + (isBehindBlock ? kForBlock : 0));
+    // The stream's end may still stand behind what fills `out`.
+    goesOn = isBehindBlock || (written < size && read + now);
   }
   return written;
 }
@@ -75,8 +73,9 @@ InflateResult inflateZlib(std::string_view data, const InflateLimits& limits, st
     const uint64_t taken = inflater.taken();
     if (out.size() + produced > out.capacity() && taken) {
       const uint64_t promised = (out.size() + produced) * data.size() / taken;
-      out.reserve(out.size() + produced +
-                  static_cast<size_t>(std::min({promised, limits.most - out.size(), Purse::room()})));
+      out.reserve(
+          out.size() + produced +
+          static_cast<size_t>(std::min({promised, limits.most - out.size(), Purse::room() / kForByte})));
       useHugePages(out);
     }
     out.append(chunk, 0, produced);

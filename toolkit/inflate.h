@@ -7,7 +7,7 @@
 #include <string>
 #include <string_view>
 
-// A deflated stream, which pays for what it reads before it does so, and for what it writes.
+// A deflated stream, which pays for each block, and for each byte that goes in or comes out.
 class Inflater {
  public:
   // windowBits: as zlib names the format.
@@ -19,14 +19,13 @@ class Inflater {
   // Fills `out` as far as there is data. Answers how much it wrote.
   size_t read(char* out, size_t size);
 
-  size_t taken() const { return packed_.size() - rest_.size() - zlib_.avail_in; }  // of the packed data
+  size_t taken() const { return packed_.size() - zlib_.avail_in; }  // of the packed data
   bool ended() const { return code_ == Z_STREAM_END; }
   // It can't go on here.
   bool damaged() const { return code_ != Z_OK && code_ != Z_BUF_ERROR && !ended(); }
 
  private:
   const std::string_view packed_;
-  std::string_view rest_;
   z_stream zlib_{};
   int code_ = Z_OK;
 };

@@ -13,8 +13,8 @@ class Purse {
   // Thrown by pay() when the purse is empty. It ends the analysis, from any depth; what was found stands.
   struct Empty {};
 
-  static constexpr uint64_t kCommon = 32 << 20;  // for all attachments of a message together
-  static constexpr uint64_t kForByte = 64;       // and for each byte of one that is examined
+  static constexpr uint64_t kCommon = 128 << 20;  // for all attachments of a message together
+  static constexpr uint64_t kForByte = 512;       // and for each byte of one that is examined
   static constexpr uint64_t kForAnalysis = 1000;
 
   // What it pays, but for the first `own` bytes, is taken from `common` too, which must outlive it.

@@ -3,6 +3,8 @@
 #include <bzlib.h>
 #include <gmock/gmock.h>
 
+#include <ctime>
+
 #include "core/block.h"
 #include "toolkit/purse.h"
 #include "toolkit/testing.h"
@@ -87,6 +89,23 @@ TEST(SevenZip, HeadersMayBePackedInManyWays) {
   };
   for (const auto& c : cases) EXPECT_THAT(sevenZipNames(c.archive), Optional(ElementsAre("b.exe"))) << c.what;
   EXPECT_EQ(sevenZipNames(packedBy("\1\4\6\xF1\7\1", kNamesHeader)), std::nullopt);  // encrypted
+}
+
+// Most programs show the last.
+TEST(SevenZip, AllListsOfNamesCount) {
+  const std::string list = "\x11\5\0a\0\0\0"s;
+  const std::string two = std::string(kNamesHeader).insert(kNamesHeader.find('\x11'), list);
+  EXPECT_THAT(sevenZipNames(archiveOf("", two)), Optional(ElementsAre("b.exe", "a")));
+}
+
+// Each coder takes what the next one gives.
+TEST(SevenZip, HeadersMayHaveManyCoders) {
+  constexpr uint64_t kCount = 100'000;
+  std::string coders = number(kCount) + copies("\1\0"s, kCount);
+  for (uint64_t i = 0; i + 1 < kCount; ++i) coders += number(i) + number(i + 1);
+  const std::clock_t begin = std::clock();
+  EXPECT_THAT(sevenZipNames(packedBy(coders, kNamesHeader, kCount)), Optional(ElementsAre("b.exe")));
+  EXPECT_LT((std::clock() - begin) / CLOCKS_PER_SEC, 2);
 }
 
 // Whatever is overwritten, nothing is read outside the data, and nothing takes long.

@@ -58,7 +58,8 @@ VbaChunkFindings decompressVbaChunks(std::string_view chunks, std::string& out) 
     Purse::pay(kCost * text.size());
     out.append(text);
   };
-  while (!chunks.empty()) {
+  // Zeros behind the source are no chunks.
+  while (chunks.substr(0, 2).find_first_not_of('\0') != chunks.npos) {
     if (chunks.size() < 3) {
       findings.complete = false;
       break;

@@ -44,6 +44,14 @@ TEST(VbaDecompress, PlainChunks) {
   EXPECT_TRUE(findings.complete && !findings.badPlainSize && !findings.badSignature);
 }
 
+TEST(VbaDecompress, ZerosEndTheSource) {
+  for (const size_t zeros : {1, 2, 3, 3000}) {
+    VbaChunkFindings findings;
+    EXPECT_EQ(text("\x03\xB0\0abc"s + std::string(zeros, '\0'), &findings), "abc");
+    EXPECT_TRUE(findings.complete && !findings.badPlainSize && !findings.badSignature) << zeros;
+  }
+}
+
 TEST(VbaDecompress, DamageKeepsWhatWasRead) {
   const std::string first = "\x03\xB0\0abc"s;
   const struct {

@@ -85,8 +85,8 @@ bool isEndRecord(std::string_view data, size_t at) {
   const char* record = data.data() + at;
   const auto size = numberAt<uint32_t>(record + 12), offset = numberAt<uint32_t>(record + 16);
   return at + endRecordSize + numberAt<uint16_t>(record + 20) == data.size() ||
-         (at >= 20 && stands(data, locator64, at - 20)) ||
-         stands(data, centralHeader, offset) || (size && stands(data, centralHeader, uint64_t{at} - size));
+         (at >= 20 && stands(data, locator64, at - 20)) || stands(data, centralHeader, offset) ||
+         (size && stands(data, centralHeader, uint64_t{at} - size));
 }
 
 // Reads values that have no room in the header, which stand in this order, and the name that some readers
@@ -352,13 +352,15 @@ void ZipArchive::recover() {
     ZipEntry entry = localEntryAt(data_, at);
     const auto found = listed.find(at);
     const size_t data = std::min(behindHeader(data_, at), data_.size());
+    const bool isDescribed = numberAt<uint16_t>(data_.data() + at + 6) & 8;  // behind the data
     // Only what the directory and the header agree on is passed over: else none hides the next one.
     at += localHeader.size();
     if (found != listed.end()) {
       ZipEntry& known = entries_[found->second];
       entry.otherNames.push_back(std::move(entry.name));
       addOtherNames(std::move(entry.otherNames), known);
-      const bool isAgreed = !entry.compressedSize || known.compressedSize == entry.compressedSize;
+      const bool isAgreed =
+          known.compressedSize == entry.compressedSize || (isDescribed && !entry.compressedSize);
       // Some programs go by the sizes here.
       if (entry.size != UINT32_MAX) known.size = std::max(known.size, entry.size);
       if (result_ == ZipResult::ok && isAgreed && known.compressedSize <= data_.size() - data)

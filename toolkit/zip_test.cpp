@@ -102,21 +102,26 @@ TEST(ZipTest, EndRecordMayBreakOffAnywhere) {
 // Sizes and places that need 64 bits are kept in extra fields and in a record of their own.
 TEST(ZipTest, ReadsLargeArchivesForm) {
   const TestZip plain = testZip({{"a", "first", 0}});
-  std::string header = plain.bytes.substr(plain.headers[0], 46);
-  header.replace(20, 8, 8, '\xFF');
-  header.replace(30, 2, le(5 + 28, 2));
-  header.replace(42, 4, 4, '\xFF');
-  header += "a" + le(7, 2) + le(1, 2) + "x" + le(1, 2) + le(24, 2) + le(5, 8) + le(5, 8) + le(0, 8);
-  const size_t start = plain.headers[0], end = start + header.size();
-  const auto with = [&](uint64_t count, uint64_t record) {
-    return plain.bytes.substr(0, start) + header + "PK\6\6" + le(44, 8) + le(0, 12) + le(1, 8) +
-           le(count, 8) + le(header.size(), 8) + le(start, 8) + "PK\6\7" + le(0, 4) + le(record, 8) +
-           le(1, 4) + "PK\5\6" + le(0, 4) + std::string(12, '\xFF') + le(0, 2);
+  const size_t size = 46 + 1 + 5 + 28;  // of the directory
+  const auto with = [&](uint64_t count, int64_t wrong = 0, const std::string& front = "") {
+    std::string header = plain.bytes.substr(plain.headers[0], 46);
+    header.replace(20, 8, 8, '\xFF');
+    header.replace(30, 2, le(5 + 28, 2));
+    header.replace(42, 4, 4, '\xFF');
+    header +=
+        "a" + le(7, 2) + le(1, 2) + "x" + le(1, 2) + le(24, 2) + le(5, 8) + le(5, 8) + le(front.size(), 8);
+    const size_t start = front.size() + plain.headers[0];
+    return front + plain.cut(plain.headers[0]) + header + "PK\6\6" + le(44, 8) + le(0, 12) + le(1, 8) +
+           le(count, 8) + le(size, 8) + le(start, 8) + "PK\6\7" + le(0, 4) +
+           le(start + size + static_cast<uint64_t>(wrong), 8) + le(1, 4) + "PK\5\6" + le(0, 4) +
+           std::string(12, '\xFF') + le(0, 2);
   };
-  EXPECT_EQ(contents(with(1, end)), "0: a=first");
-  EXPECT_EQ(contents(with(2, end)), "4: a=first");
-  EXPECT_EQ(contents(with(1, end + 1)), "4:");
-  EXPECT_EQ(contents(with(1, ~uint64_t{0})), "4:");
+  EXPECT_EQ(contents(with(1)), "0: a=first");
+  EXPECT_EQ(contents(with(2)), "4: a=first");
+  EXPECT_EQ(contents(with(1, 1)), "4:");
+  EXPECT_EQ(contents(with(1, INT64_MIN)), "4:");
+  // Another archive in front isn't meant.
+  EXPECT_EQ(contents(with(1, 0, testZip({{"b", "second"}}).bytes) + "\n"), "0: a=first");
 }
 
 TEST(ZipTest, RecoversWhatADamagedDirectoryLacks) {
@@ -132,6 +137,25 @@ TEST(ZipTest, RecoversWhatADamagedDirectoryLacks) {
     EXPECT_EQ(zip.extract(*zip.find("a"), data, 3), ZipResult::ok);
     EXPECT_EQ(data, "fir");
   }
+}
+
+// Programs that go from front to back find it all the same.
+TEST(ZipTest, RecoversWhatStandsInsideAnother) {
+  const TestZip hidden = testZip({{"b.exe", "MZ", 0}});
+  const std::string inner = hidden.cut(hidden.headers[0]);
+  const auto names = [](const std::string& archive) {
+    ZipArchive zip(archive);
+    zip.recover();
+    std::string all;
+    for (const ZipEntry& entry : zip.entries()) all += entry.name + ' ';
+    return all;
+  };
+  const TestZip outer = testZip({{"a.zip", inner, 0}}), described = testZip({{"a.zip", inner, 0, 8}});
+  constexpr size_t kPackedSize = 18;  // in the header before the data; only the directory tells it then
+  EXPECT_EQ(names(outer.bytes), "a.zip ");
+  EXPECT_EQ(names(described.bytes), "a.zip ");
+  EXPECT_EQ(names(outer.with(kPackedSize, le(0, 4))), "a.zip b.exe ");
+  EXPECT_EQ(names(outer.with(kPackedSize, le(1, 4))), "a.zip b.exe ");
 }
 
 TEST(ZipTest, FindsTheFirstOfAName) {
