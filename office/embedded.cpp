@@ -51,7 +51,7 @@ class EmbeddedFiles {
 
  private:
   compound_embedded_file_s& add(Storage storage) {
-    constexpr uint64_t kCost = 512;  // about what an empty one takes
+    constexpr uint64_t kCost = 4 * 512;  // of about what an empty one takes
     Purse::pay(kCost);
     compound_embedded_file_s& file = files_.emplace_back();
     file.storage = storage;
@@ -60,7 +60,7 @@ class EmbeddedFiles {
   }
   static void setData(compound_embedded_file_s& file, std::string_view data) {
     file.fileType = fileType(data);
-    Purse::pay(data.size());
+    Purse::pay(4 * uint64_t{data.size()});
     file.data = data;
   }
 

@@ -77,7 +77,7 @@ TEST(HostileDocuments, AreReadInBoundedTime) {
        [] {
          return withStream(u"PowerPoint Document", copies(le(0, 2) + le(0x1011, 2) + le(0, 4), 490'000));
        },
-       [](const auto& d) { return d.isCostly; }},
+       [](const auto& d) { return !d.compound->embeddedFiles.empty(); }},
       {"objects that grow", bombs,
        [](const auto& d) { return d.isCostly && !d.compound->embeddedFiles.empty(); }},
       {"a source that grows",

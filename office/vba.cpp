@@ -138,7 +138,7 @@ class ProjectReader {
   void flag(VbaProjectFlag f) { project_.flags.set(f); }
 
   code_module_s& addModule(std::string_view name) {
-    constexpr uint64_t kCost = 512;  // about what a short one takes
+    constexpr uint64_t kCost = 4 * 512;  // of about what a short one takes
     Purse::pay(kCost + name.size());
     code_module_s& module = project_.modules.emplace_back();
     module.name = name;
