@@ -71,10 +71,12 @@ void findBases(pdf_document_s& document) {
       std::string_view value = text.substr(at);
       if (take_value(value) != key) continue;
       std::string_view base = follow_references(document, take_value(value));
-      document.linkBases.push_back(string_of(take_value(base)));
+      std::string link = string_of(take_value(base));
+      if (link.empty()) continue;
+      payForKeeping(link.size());
+      document.linkBases.push_back(std::move(link));
     }
   }
-  std::erase(document.linkBases, "");
 }
 
 // Adds what a link that names no scheme leads to.

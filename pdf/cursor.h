@@ -13,10 +13,13 @@ constexpr bool isPdfSpace(char c) {
   return isSpace(c) || !c;
 }
 
+// What a look at an object or a value costs, however short it is.
+constexpr uint64_t kPdfLook = 16;
+
 // Pays for characters that were read one by one. Short runs cost less than to pay for them: whoever reads on
 // behind them pays.
 inline void payForReading(size_t characters) {
-  if (characters >= 64) Purse::pay(characters / 4);
+  if (characters >= 64) Purse::pay(characters);
 }
 
 class PdfCursor {

@@ -10,8 +10,7 @@ pdf_document_s::pdf_document_s(std::string_view data, std::shared_ptr<const pdf_
 }
 
 pdf_object_s& document_object_add(pdf_document_s& document, pdf_object_s object) {
-  // It is kept, and its texts are searched for this and that.
-  Purse::pay(1024 + 4 * uint64_t{object.dictionary.size()} + object.body.size());
+  Purse::pay(2048 + 4 * uint64_t{object.dictionary.size()} + object.body.size());
   pdf_object_s& added = document.objects.emplace_back(std::move(object));
 
   auto& same = document.index_[added.id];

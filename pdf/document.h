@@ -18,6 +18,11 @@
 #include "pdf/filters.h"
 #include "toolkit/purse.h"
 
+// Pays for bytes that are kept as long as the document: they fill memory, and are searched for this and that.
+inline void payForKeeping(uint64_t bytes) {
+  Purse::pay(4 * bytes);
+}
+
 enum class PdfFlag {
   headerNotPresent,
   encryptedFile,
@@ -175,6 +180,7 @@ struct pdf_object_s {
   PdfType type = PdfType::none;
   PdfSubtype subtype = PdfSubtype::none;
   FlagSet<PdfObjectFlag> flags;
+  std::optional<std::string_view> value;  // the body as references to it read it; nothing: unknown yet
 
   uint32_t hexDictEscapes = 0, hexDictPercent = 0;
   uint32_t octalUriEscapes = 0, octalPercent = 0;  // of its last URI
@@ -330,7 +336,7 @@ struct pdf_document_s {
 
   // Keeps a text that was rewritten.
   std::string_view keep(std::string text) {
-    Purse::pay(text.size());
+    payForKeeping(text.size());
     return rewritten_.emplace_back(std::move(text));
   }
   // What begins with a text that is a piece of the file: all from there on. Others end where they end.

@@ -172,6 +172,7 @@ Results decodeStream(pdf_document_s& document, PdfSubtype subtype, pdf_stream_s&
 }  // namespace
 
 const pdf_filter_s* pdf_filter(std::string_view name) {
+  Purse::pay(64);  // many streams may share a long list
   const auto* filter = std::find_if(std::begin(filters), std::end(filters),
                                     [=](const auto& f) { return equalsNoCase(f.name, name); });
   return filter == std::end(filters) ? nullptr : filter;

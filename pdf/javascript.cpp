@@ -132,13 +132,13 @@ ScriptExtractor::Code ScriptExtractor::fromStream(pdf_object_s& object) {
 }
 
 std::string ScriptExtractor::copy(std::string_view text) {
-  Purse::pay(text.size());
+  payForKeeping(text.size());
   return std::string(text);
 }
 
 void ScriptExtractor::assign(std::string& code, std::string_view variable, std::string_view value) {
   if (!value.data()) return;
-  Purse::pay(value.size() + code.size());
+  payForKeeping(value.size() + code.size());
   std::string text(begin);
   ((text += variable) += " = '") += value;
   (text += "';\n") += end;
@@ -174,6 +174,7 @@ std::string_view ScriptExtractor::rawValue(const std::string& name) {
   if (!isNew) return found->second;
   const std::string open = "<" + name + ">", close = "</" + name + ">";
   for (pdf_object_s& object : document_.objects) {
+    Purse::pay(kPdfLook);
     const std::string_view data = object.data();
     const std::string_view value = betweenTags(data, open, close);
     if (!value.data()) continue;

@@ -113,6 +113,25 @@ TEST(Pdf, HostileDocumentsAreAnalysedSoon) {
   EXPECT_LT((std::clock() - begin) / CLOCKS_PER_SEC, 30);  // they take three, and more under a sanitizer
 }
 
+// Objects that share others make work that no size tells. Were it free, these would take seconds when larger.
+TEST(Pdf, WorkIsPaidHoweverItIsMade) {
+  std::string scripts;
+  for (int i = 0; i < 2000; ++i) scripts += object(i + 9, "<</JS(a" + std::to_string(i) + ".rawValue)>>");
+  const std::string cases[] = {
+      object(2, "[" + copies("/A", 20000) + "]") + copies(streamObject(3, "/Filter 2 0 R", "xx"), 500),
+      object(2, "[" + copies("1 ", 20000) + "]") +
+          copies(streamObject(3, "/Type/XRef/W[1 1 1]/Index 2 0 R", "xx"), 500),
+      object(2, "<<" + copies("/F", 20000) + ">>") + copies(object(3, "<</Type/Filespec/EF 2 0 R>>"), 500),
+      scripts,
+  };
+  for (const std::string& text : cases) {
+    pdf_document_s* document = nullptr;
+    Purse purse(uint64_t{32} << 20);
+    EXPECT_FALSE(purse.spendOn([&] { parse(document, text); })) << text.substr(0, 60);
+    document_free(document);
+  }
+}
+
 // Whatever is overwritten, nothing is read outside the data. (The sanitizers would tell.)
 TEST(Pdf, DamagedDocumentsAreAnalysed) {
   const std::string sound =

@@ -8,8 +8,6 @@
 
 namespace {
 
-constexpr uint64_t kLook = 16;  // what a look at an object costs
-
 std::optional<uint32_t> numberAt(std::string_view text) {
   PdfCursor cursor(text);
   cursor.spaces();
@@ -111,7 +109,7 @@ std::optional<PdfToken> find_token(PdfPattern pattern, std::string_view text) {
       if (passKey(cursor, pattern, key)) found = PdfToken{i, i + cursor.offset()};
     }
   }
-  payForReading(i);
+  Purse::pay(kPdfLook + i);
   return found;
 }
 
@@ -143,7 +141,7 @@ std::string_view take_value(std::string_view& text) {
     if (text[0] == '/' || !PdfCursor::endsName(text[0]))
       while (end < text.size() && !PdfCursor::endsName(text[end])) ++end;
   }
-  payForReading(end);
+  Purse::pay(kPdfLook + end);
   const std::string_view value = text.substr(0, end);
   text.remove_prefix(end);
   return value;
@@ -174,10 +172,10 @@ std::string_view follow_references(pdf_document_s& document, std::string_view te
   for (int i = 0; i < most; ++i) {
     const auto reference = object_parse_reference(text);
     if (!reference) return text;
-    const pdf_object_s* object = document_get_last_object(document, reference->id);
+    pdf_object_s* object = document_get_last_object(document, reference->id);
     if (!object) break;
-    payForReading(object->body.size());
-    text = plain_dictionary(document, contentOf(object->body)).text;
+    if (!object->value) object->value = plain_dictionary(document, contentOf(object->body)).text;
+    text = *object->value;
   }
   return {};
 }
@@ -201,6 +199,7 @@ std::optional<std::vector<uint32_t>> document_extract_int_values(pdf_document_s*
     for (size_t i = 0; i < array.size(); ++i) {
       const std::string_view digits = PdfCursor(array.substr(i)).digits();
       if (digits.empty()) continue;
+      Purse::pay(kPdfLook);
       values.push_back(numberOf(digits));
       i += digits.size() - 1;
     }
@@ -291,8 +290,9 @@ std::optional<PdfStrings> document_extract_all_string_values(pdf_document_s& doc
                                    ? nullptr
                                    : document_get_object(document, reference->id, PdfWanted::neither);
       for (; referred; referred = referred->nextOfSameId) {
-        Purse::pay(kLook + referred->body.size() / 4);
+        Purse::pay(kPdfLook);
         if (!referred->plain()) continue;
+        payForReading(referred->body.size());
         if (const auto string = stringAt(&document, contentOf(referred->body)))
           found.strings.push_back({string->text, referred});
       }
@@ -309,7 +309,7 @@ std::optional<PdfStrings> document_extract_all_string_values(pdf_document_s& doc
 pdf_object_s* document_get_object_and_stream(pdf_document_s& document, pdf_object_id_s id) {
   pdf_object_s* object = document_get_object(document, id, PdfWanted::stream);
   while (object && read_stream(document, *object).empty()) {
-    Purse::pay(kLook);
+    Purse::pay(kPdfLook);
     object = object->nextOfSameId;
   }
   if (!object && !document_get_object(document, id, PdfWanted::anything)) {
