@@ -3,10 +3,12 @@
 #include <algorithm>
 #include <array>
 #include <utility>
+#include <vector>
 
 #include "content/url.h"
 #include "core/compare.h"
 #include "core/runs.h"
+#include "core/strvect.h"
 #include "core/words.h"
 #include "regex/regex.h"
 
@@ -102,17 +104,39 @@ bool mayHoldMoney(TBLOCK line) {
                                            TBLOCK::BlockContainsStr(line, "hundred thousand"));
 }
 
-// Writes a short mark over large amounts of money, whose digits differ from mail to mail.
-void replaceMoney(WBLOCK line, const REGEXPOOL* pool) {
-  constexpr std::string_view mark = " %%0%%";
-  const REGEX money(REGEXPOOL::_SUBST_MONEY_2, pool);
-  REGEXDETAILS match;
-  while (money.matchWithDetails(line, match)) {
-    const WBLOCK amount = line.at(match.get(0, line));
-    const std::string_view written = mark.substr(0, amount.len);
-    std::fill(std::ranges::copy(written, amount.begin()).out, amount.end(), ' ');
-    line = WBLOCK::between(amount.end(), line.end());
+// The forms in which large amounts of money are written, the alternatives of one pattern.
+class MoneyForms {
+ public:
+  MoneyForms() {
+    constexpr std::string_view anyCase = "(?i)";
+    TBLOCK rest = toBlock(REGEXPOOL::_SUBST_MONEY_2).from(anyCase.size());
+    while (!rest.empty()) {
+      STR& pattern = patterns_.append(STR(anyCase) + "(");  // without a group some are matched in part
+      pattern.add(TBLOCK::BlockBeforeChar(rest, '|', true));
+      pattern += ")";
+    }
+    for (const STR& pattern : patterns_) forms_.emplace_back(pattern.block());
   }
+  const std::vector<REGEX>& list() const { return forms_; }
+
+ private:
+  STRVECT patterns_;
+  std::vector<REGEX> forms_;
+};
+
+// Writes a short mark over large amounts of money, whose digits differ from mail to mail. The first form that
+// the rest of the line has anywhere comes next, so each is looked for only once in each place.
+void replaceMoney(WBLOCK line) {
+  constexpr std::string_view mark = " %%0%%";
+  static const MoneyForms forms;
+  REGEXDETAILS match;
+  for (const REGEX& form : forms.list())
+    while (form.matchWithDetails(line, match)) {
+      const WBLOCK amount = line.at(match.get(0, line));
+      const std::string_view written = mark.substr(0, amount.len);
+      std::fill(std::ranges::copy(written, amount.begin()).out, amount.end(), ' ');
+      line = WBLOCK::between(amount.end(), line.end());
+    }
 }
 
 // What a line holds.
@@ -273,13 +297,12 @@ void ParseBlockWords(TBLOCK& text, TBLOCKVECT& words, TBLOCKVECT* mails, const T
 }
 
 void ParseLinesWords(WBLOCK text, const TBLOCKVECT& lines, TBLOCKVECT& words, STR& shape, TBLOCKVECT* mails,
-                     const TBLOCKVECT* exclude, const REGEXPOOL* pool, const HSTUFF* dico,
-                     std::span<const TBLOCK> skipped) {
+                     const TBLOCKVECT* exclude, const HSTUFF* dico, std::span<const TBLOCK> skipped) {
   WordList list(words, mails, exclude, skipped);
   shape.clear();
   for (TBLOCK line : lines) {
     if (list.isFull()) break;
-    if (mayHoldMoney(line)) replaceMoney(text.at(line), pool);
+    if (mayHoldMoney(line)) replaceMoney(text.at(line));
     LineWords found;
     WordRuns runs;
     while (!list.isFull()) {

@@ -61,5 +61,4 @@ void ParseBlockWords(TBLOCK& text, TBLOCKVECT& words, TBLOCKVECT* mails, const T
 // line that tells the number of its words, or of what else it consists. Words in `skipped`, pieces of the
 // text in their order, aren't appended.
 void ParseLinesWords(WBLOCK text, const TBLOCKVECT& lines, TBLOCKVECT& words, STR& shape, TBLOCKVECT* mails,
-                     const TBLOCKVECT* exclude, const REGEXPOOL* pool, const HSTUFF* dico,
-                     std::span<const TBLOCK> skipped = {});
+                     const TBLOCKVECT* exclude, const HSTUFF* dico, std::span<const TBLOCK> skipped = {});

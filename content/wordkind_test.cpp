@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include <ctime>
 #include <string>
 
 #include "core/testing.h"
@@ -67,7 +68,7 @@ class Words : public testing::Test {
     TBLOCKVECT lines(toBlock(text_), false, true);
     words.empty();
     STR shape = "old";
-    ParseLinesWords(writable(text_), lines, words, shape, &mails, nullptr, nullptr, dictionary.get());
+    ParseLinesWords(writable(text_), lines, words, shape, &mails, nullptr, dictionary.get());
     return shape;
   }
 
@@ -142,6 +143,10 @@ TEST_F(Words, OfLinesGiveTheirShape) {
 TEST_F(Words, TakeLinearTime) {
   for (const char* marker : {"%IMG%/", "%IMG%,", "%IMG%.", "%IMG%:"})
     EXPECT_EQ(parseLines(repeated(marker) + ".c"), "1") << marker;
+
+  const std::clock_t start = std::clock();
+  for (int i = 0; i < 100; ++i) EXPECT_EQ(parseLines(repeated("100000.", 8'000)), "D");
+  EXPECT_LT((std::clock() - start) / CLOCKS_PER_SEC, 10);
 }
 
 }  // namespace

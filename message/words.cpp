@@ -92,7 +92,7 @@ void parseWords(const TQXMSG& message, BodyFacts& body, MailboxFacts& mailboxes)
   copyText(body, unsure);
   TBLOCKVECT& words = body.isHtml && message.htmlContext.isCovered ? body.unsureWords : body.words;
   ParseLinesWords(writable(body.marked), body.lines, words, body.lineWords, &mailboxes.emails,
-                  &message.host.smtpTo, message.pool, &message.dico.index(), unsure);
+                  &message.host.smtpTo, &message.dico.index(), unsure);
 
   readUnsureWords(message.dico.index(), body);
 }
