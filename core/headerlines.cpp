@@ -139,20 +139,15 @@ uint32_t TBLOCK::HeaderToBlocks(WBLOCK text, TBLOCKVECT& lines, bool unfold) {
 
 const uint8_t* TBLOCK::BlockFindBoundary(TBLOCK text, TBLOCK boundary) {
   if (boundary.empty()) return nullptr;
-  uint8_t mark[64] = {'-', '-'};  // how the line begins
-  const TBLOCK start = boundary.first(sizeof mark - 2);
-  std::ranges::copy(start, mark + 2);
-
-  for (TBLOCK rest = text; !rest.empty();) {
-    const void* const found = memmem(rest.ptr, rest.len, mark, start.len + 2);
-    if (!found) break;
-    rest = between(static_cast<const uint8_t*>(found), rest.end());
-    const TBLOCK line = rest.from(2);
-    if ((rest.ptr == text.ptr || rest.ptr[-1] == '\n') && line.view().starts_with(boundary.view()) &&
-        endsBoundary(line.from(boundary.len)))
-      return rest.ptr;
-    // Each line is found once, however hostile the text.
-    TBLOCK::BlockNextLine(rest);
+  const auto isBoundary = [=](TBLOCK rest) {
+    return rest.view().starts_with("--") && rest.from(2).view().starts_with(boundary.view()) &&
+           endsBoundary(rest.from(2 + boundary.len));
+  };
+  while (!text.empty()) {
+    if (isBoundary(text)) return text.ptr;
+    const int64_t lf = text.find('\n');
+    if (lf < 0) break;
+    text.advance(static_cast<uint32_t>(lf) + 1);
   }
   return nullptr;
 }

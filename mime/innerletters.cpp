@@ -53,8 +53,7 @@ STR escaped(const STR& text) {
   return out;
 }
 
-constexpr uint32_t kReadPerCopied =
-    16;  // bytes that are read in the time that it takes to copy one and keep it
+constexpr uint32_t kReadPerCopied = 2;  // bytes that are read for the price of one that is copied and kept
 
 // Fields of a text in the internal form.
 constexpr const char* kPlainText = "Content-Type: text/plain; charset=windows-1252";

@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include <ctime>
+
 #include "core/testing.h"
 #include "mime/testmail.h"
 
@@ -128,6 +130,15 @@ TEST(OtherReadings, AreBounded) {
   EXPECT_FALSE(TestMail(nested).has(pfOddStructure));
   for (int i = 0; i < 2000; ++i) nested.insert(0, letter + "\r\n\r\n");
   EXPECT_TRUE(TestMail(nested).has(pfOddStructure));
+
+  // Each is searched for a boundary that isn't there.
+  const std::clock_t start = std::clock();
+  for (const char* const line : {"-", "\r\n"})
+    EXPECT_TRUE(TestMail(letter + "\r\n\r\n" +
+                         repeated("Content-Type: multipart/mixed; boundary=c; name=a.eml\r\n\r\n", 50'000) +
+                         repeated(line, 2'000'000))
+                    .has(pfOddStructure));
+  EXPECT_LT((std::clock() - start) / CLOCKS_PER_SEC, 10);
 }
 
 }  // namespace

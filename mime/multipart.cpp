@@ -193,12 +193,14 @@ void BLOCKPART::parseMultiPart() {
   if (syntax::beginsWith(body, "This is a multi-part message in MIME format"))
     message->flags |= pfMultipartText;
   // A boundary without quotes may end at a blank, and single quotes may be meant as such.
-  if (!TBLOCK::BlockFindBoundary(body, boundary)) {
+  bool isFound = TBLOCK::BlockFindBoundary(body, boundary);
+  if (!isFound) {
     TBLOCK word = boundary.firstWord();
     TBLOCK::BlockUnquote(word);
-    if (TBLOCK::BlockFindBoundary(body, word)) boundary = word;
+    isFound = word.len != boundary.len && TBLOCK::BlockFindBoundary(body, word);
+    if (isFound) boundary = word;
   }
-  if (depth < kMaxDepth) {
+  if (isFound && depth < kMaxDepth) {
     TBLOCK rest = body, piece;
     int delimiter = TBLOCK::BlockFindNextPart(rest, piece, boundary);
     while (!rest.empty()) {
