@@ -42,18 +42,6 @@ void addMember(const char* flag, std::string_view name, std::vector<STR>& member
   if (!name.empty()) members.push_back(entryOf(flag, toBlock(name)));
 }
 
-std::vector<STR> zipMembers(TBLOCK content) {
-  std::vector<STR> members;
-  ZipArchive archive(content.view());
-  archive.recover();
-  for (const ZipEntry& entry : archive.entries()) {
-    const char* const flag = entry.method ? "1" : "0";
-    addMember(flag, entry.name, members);
-    for (const std::string& name : entry.otherNames) addMember(flag, name, members);
-  }
-  return members;
-}
-
 // What follows the last dot, but for those at the end, which Windows drops. Without a dot, all of an entry
 // that begins with a flag.
 std::string_view extensionOf(std::string_view entry, bool flagged) {
@@ -61,6 +49,29 @@ std::string_view extensionOf(std::string_view entry, bool flagged) {
   const size_t dot = entry.rfind('.');
   if (dot == entry.npos && !flagged) return {};
   return entry.substr(dot + 1);
+}
+
+// Appends the members of an archive, behind them those of archives among them. Answers how many are its own.
+size_t addZipMembers(std::string_view content, std::vector<STR>& members, int depth = 0) {
+  constexpr int kDeepest = 5;  // archives within archives
+  ZipArchive archive(content);
+  archive.recover();
+  for (const ZipEntry& entry : archive.entries()) {
+    const char* const flag = entry.method ? "1" : "0";
+    addMember(flag, entry.name, members);
+    for (const std::string& name : entry.otherNames) addMember(flag, name, members);
+  }
+  const size_t own = members.size();
+  for (const ZipEntry& entry : archive.entries()) {
+    if (depth == kDeepest || !syntax::isSame(toBlock(extensionOf(entry.name, false)), "zip")) continue;
+    const bool isEnough = Purse::payHalfFor([&] {
+      std::string inner;
+      archive.extract(entry, inner);
+      addZipMembers(inner, members, depth + 1);
+    });
+    if (!isEnough) Purse::tellShort();
+  }
+  return own;
 }
 
 // Reads a number of RAR 5: seven bits a byte, the lowest first; the last byte has no high bit.
@@ -267,13 +278,15 @@ std::vector<STR> tarMembers(TBLOCK content) {
 std::vector<STR> packedNames(TBLOCK fileName, std::string_view content) {
   constexpr uint8_t hasExtra = 4, hasName = 8;
   std::vector<STR> names;
-  addMember("", fileName.view().substr(0, fileName.view().rfind('.')), names);
+  const std::string_view shown = fileName.view().substr(0, fileName.view().rfind('.'));
+  addMember("", shown, names);
   Reader header(content, 3);
   uint8_t flags;
   uint16_t extra = 0;
   std::string_view name;
   if (content.starts_with('\x1F') && header.read(flags) && flags & hasName && header.skip(6) &&
-      (!(flags & hasExtra) || (header.read(extra) && header.skip(extra))) && header.readTerminated(name))
+      (!(flags & hasExtra) || (header.read(extra) && header.skip(extra))) && header.readTerminated(name) &&
+      name != shown)
     addMember("", name, names);
   return names;
 }
@@ -320,9 +333,10 @@ void BLOCKPART::listMembers(char mark, const std::vector<STR>& members, size_t l
 
 void BLOCKPART::parseZipPart() {
   if (fileKind != fkZip || parseRarPart()) return;
-  const std::vector<STR> members = zipMembers(decodeContent());
+  std::vector<STR> members;
+  const size_t own = addZipMembers(decodeContent().view(), members);
   archiveListing.clear();
-  listMembers('@', members, kMaxNames, true);
+  listMembers('@', members, std::min(own, kMaxNames), true);
 }
 
 bool BLOCKPART::parseRarPart() {
@@ -345,8 +359,10 @@ void BLOCKPART::parseTarPart() {
   if (unpacked && isTar) unpacked = undoCompression(content.view(), UINT64_MAX);
   if (isTar || (fileKind == fkTar && content.len >= kTarRecord))
     listMembers('!', tarMembers(unpacked ? toBlock(*unpacked) : content), kMaxNames, false);
-  else if (unpacked)
+  else if (unpacked) {
     listMembers('!', packedNames(fileName, content.view()), kMaxNames, false);
+    memberExtensions.append(extension);  // a packed file is no archive
+  }
 }
 
 void BLOCKPART::parse7ZipPart() {

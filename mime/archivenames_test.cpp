@@ -6,7 +6,7 @@
 #include "core/block.h"
 #include "mime/testmail.h"
 #include "toolkit/purse.h"
-#include "toolkit/testing.h"
+#include "toolkit/testzip.h"
 
 namespace {
 
@@ -229,7 +229,11 @@ TEST(ArchiveNames, AllThatProgramsShow) {
       {"packed", "x.tar", gzipped(tar), "txt exe "},
       {"signed checksum", "x.gz", gzipped(summed(tarFile("\xE9.txt", "0", 0)) + program + end), "txt exe "},
       {"packed in pieces", "x.tar", gzipped(tar.substr(0, 600)) + gzipped(tar.substr(600)), "txt exe "},
-      {"packed alone", "b.exe.gz", gzipped("MZ"), "exe "},
+      {"packed alone", "b.exe.gz", gzipped("MZ"), "exe gz "},
+      {"archive in an archive", "x.zip",
+       testZip({{"a.txt", "x"}, {"b.zip", testZip({{"c.zip", testZip({{"d.exe", "MZ"}}).bytes}}).bytes}})
+           .bytes,
+       "txt zip exe "},
   };
   for (const auto& c : cases) {
     std::string extensions;
