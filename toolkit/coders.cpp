@@ -35,6 +35,8 @@ std::string inflated(std::string_view packed, int windowBits, uint64_t size, siz
   for (size_t wanted = 0, got = 0; got == wanted && out.size() < size; out.append(chunk.data(), got)) {
     wanted = static_cast<size_t>(std::min<uint64_t>(chunk.size(), size - out.size()));
     got = inflater.read(chunk.data(), wanted);
+    Purse::pay(kForKept * got);
+    makeRoom(out, got);
   }
   if (taken && inflater.ended()) *taken = inflater.taken();
   return out;
@@ -68,6 +70,7 @@ std::pair<std::string, size_t> collect(Stream& stream, std::string_view packed, 
     goesOn = step(stream);
     const size_t got = chunk.size() - stream.avail_out;
     Purse::pay(price.out * got);
+    makeRoom(out, got);
     out.append(chunk.data(), static_cast<size_t>(std::min<uint64_t>(got, size - out.size())));
     goesOn &= got || stream.avail_in || fed < packed.size();
   }

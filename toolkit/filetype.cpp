@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <iterator>
 
+#include "toolkit/search.h"
+
 using namespace std::string_view_literals;
 
 namespace {
@@ -57,6 +59,6 @@ std::string_view nameOf(FileType type) {
 }
 
 size_t findImage(std::string_view data) {
-  const size_t jpeg = data.find(magicOf(FileType::jpeg));
-  return std::min(jpeg, data.substr(0, jpeg).find(magicOf(FileType::png)));
+  const size_t jpeg = findBytes(data, magicOf(FileType::jpeg));
+  return std::min(jpeg, findBytes(data.substr(0, jpeg), magicOf(FileType::png)));
 }

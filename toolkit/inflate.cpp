@@ -12,15 +12,16 @@ namespace {
 // A block may have tables of its own, and no data.
 constexpr uint64_t kForBlock = 1000, kForByte = 4;
 
-// Halves the time that large data takes: else most of it goes into touching one small page after the other.
-void useHugePages(const std::string& buffer) {
+}  // namespace
+
+void makeRoom(std::string& out, size_t more, size_t promised) {
   constexpr uintptr_t page = 2 << 20;
-  const auto data = reinterpret_cast<uintptr_t>(buffer.data());
-  const uintptr_t begin = (data + page - 1) / page * page, end = (data + buffer.capacity()) / page * page;
+  if (more <= out.capacity() - out.size()) return;
+  out.reserve(std::max(out.size() + more + promised, 2 * out.capacity()));
+  const auto data = reinterpret_cast<uintptr_t>(out.data());
+  const uintptr_t begin = (data + page - 1) / page * page, end = (data + out.capacity()) / page * page;
   if (begin < end) madvise(reinterpret_cast<void*>(begin), end - begin, MADV_HUGEPAGE);
 }
-
-}  // namespace
 
 Inflater::Inflater(std::string_view packed, int windowBits) : packed_(packed.substr(0, UINT32_MAX)) {
   Purse::pay(kForBlock);
@@ -71,13 +72,9 @@ InflateResult inflateZlib(std::string_view data, const InflateLimits& limits, st
     }
     // Makes room at once for what all of the data promises: moving much of it costs more than inflating it.
     const uint64_t taken = inflater.taken();
-    if (out.size() + produced > out.capacity() && taken) {
-      const uint64_t promised = (out.size() + produced) * data.size() / taken;
-      out.reserve(
-          out.size() + produced +
-          static_cast<size_t>(std::min({promised, limits.most - out.size(), Purse::room() / kForByte})));
-      useHugePages(out);
-    }
+    const uint64_t promised = taken ? (out.size() + produced) * data.size() / taken : 0;
+    makeRoom(out, produced,
+             static_cast<size_t>(std::min({promised, limits.most - out.size(), Purse::room() / kForByte})));
     out.append(chunk, 0, produced);
     if (limits.ratio != -1 && produced && taken && ++passes % limits.period == 0 &&
         out.size() > static_cast<uint64_t>(limits.ratio) * taken) {

@@ -7,6 +7,13 @@
 #include <string>
 #include <string_view>
 
+// Of each byte that is kept, besides what making it costs: memory is dearer than time.
+constexpr uint64_t kForKept = 4;
+
+// Makes room for more text, and at once for what is promised of it. Large pages halve the time that large
+// data take: else most of it goes into touching one small page after the other.
+void makeRoom(std::string& out, size_t more, size_t promised = 0);
+
 // A deflated stream, which pays for each block, and for each byte that goes in or comes out.
 class Inflater {
  public:

@@ -6,6 +6,7 @@
 #include "regex/search.h"
 #include "toolkit/dump.h"
 #include "toolkit/purse.h"
+#include "toolkit/search.h"
 
 namespace {
 
@@ -38,8 +39,8 @@ std::optional<Pattern::Match> Pattern::find(std::string_view text) const {
   uses_.fetch_add(1, std::memory_order_relaxed);
   Match match;
   if (literal_) {
-    const size_t at = text.find(*literal_);
-    Purse::pay(kSearch + std::min(at, text.size()));
+    Purse::pay(kSearch);
+    const size_t at = findBytes(text, *literal_);
     if (at == text.npos) return {};
     match.whole = text.substr(at, literal_->size());
     match.end = at + literal_->size();

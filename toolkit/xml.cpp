@@ -7,6 +7,7 @@
 #include "toolkit/escapes.h"
 #include "toolkit/purse.h"
 #include "toolkit/reader.h"
+#include "toolkit/search.h"
 
 using namespace std::string_view_literals;
 
@@ -135,7 +136,7 @@ bool XmlTags::next() {
     const auto* const section =
         std::ranges::find_if(passed, [&](const auto& mark) { return rest_.starts_with(mark.first); });
     const bool isTag = section == std::end(passed);
-    const size_t end = isTag ? tagEnd(rest_) : rest_.find(section->second, section->first.size());
+    const size_t end = isTag ? tagEnd(rest_) : findBytes(rest_, section->second, section->first.size());
     Purse::pay(before - rest_.size() + std::min(end, rest_.size()));
     broken_ = end == rest_.npos;
     if (broken_) break;

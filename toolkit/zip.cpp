@@ -13,6 +13,7 @@
 #include "toolkit/inflate.h"
 #include "toolkit/purse.h"
 #include "toolkit/reader.h"
+#include "toolkit/search.h"
 
 using namespace std::string_view_literals;
 
@@ -35,9 +36,10 @@ bool stands(std::string_view data, std::string_view signature, uint64_t offset) 
 
 // Searched forwards, which is many times faster than backwards.
 std::vector<size_t> placesOf(std::string_view data, std::string_view signature) {
+  constexpr uint64_t kForPlace = 64;
   std::vector<size_t> places;
-  for (size_t at = 0; (at = data.find(signature, at)) != data.npos; ++at) {
-    Purse::pay(16);
+  for (size_t at = 0; (at = findBytes(data, signature, at)) != data.npos; ++at) {
+    Purse::pay(kForPlace);
     places.push_back(at);
   }
   return places;
@@ -94,7 +96,7 @@ bool isEndRecord(std::string_view data, size_t at) {
 void readExtra(std::string_view extra, ZipEntry& entry) {
   constexpr uint16_t large = 1, unicodePath = 0x7075;
   constexpr size_t versionAndChecksum = 5;
-  constexpr uint64_t kForName = 200;
+  constexpr uint64_t kForName = 300;
   Reader fields(extra);
   uint16_t id, size;
   std::string_view field;
@@ -121,8 +123,8 @@ void readCommon(const char* fields, ZipEntry& entry) {
 }
 
 void readNames(std::string_view nameAndExtra, size_t nameLength, ZipEntry& entry) {
-  constexpr uint64_t kForEntry = 200;
-  Purse::pay(kForEntry + nameAndExtra.size());
+  constexpr uint64_t kForEntry = 600;
+  Purse::pay(kForEntry + 4 * nameAndExtra.size());
   const std::string_view name = nameAndExtra.substr(0, nameLength);
   entry.name = name.substr(0, name.find('\0'));
   if (entry.name.size() < name.size()) entry.otherNames.emplace_back(name);
@@ -170,9 +172,8 @@ ZipEntry localEntryAt(std::string_view data, size_t at) {
 // What the header can't tell may stand behind the data, where `behind` begins.
 void readDescriptor(std::string_view behind, ZipEntry& entry) {
   constexpr auto descriptor = "PK\7\x8"sv;
-  behind = behind.substr(0, behind.find(localHeader));
-  Purse::pay(behind.size());
-  const size_t end = behind.find(descriptor);
+  behind = behind.substr(0, findBytes(behind, localHeader));
+  const size_t end = findBytes(behind, descriptor);
   if (end == behind.npos || behind.size() - end < 16) return;
   const char* sums = behind.data() + end + descriptor.size();
   if (numberAt<uint32_t>(sums + 4) != end) return;
@@ -207,6 +208,8 @@ uint64_t inflateMember(std::string_view packed, uint64_t size, uint64_t most, st
     const size_t before = out.size();
     // Behind the declared size a single byte tells whether there is more.
     wanted = std::min({kPiece, most - before, before < size ? size - before : before == size ? 1 : kPiece});
+    Purse::pay(kForKept * wanted);
+    makeRoom(out, static_cast<size_t>(wanted));
     out.resize(before + static_cast<size_t>(wanted));
     read = inflater.read(out.data() + before, static_cast<size_t>(wanted));
     out.resize(before + static_cast<size_t>(read));
@@ -225,7 +228,7 @@ ZipResult unpack(std::string_view data, const ZipEntry& entry, uint32_t method, 
   switch (method) {
     case kStored:
       out = packed.substr(0, static_cast<size_t>(std::min<uint64_t>(size, packed.size())));
-      Purse::pay(out.size());
+      Purse::pay(kForKept * out.size());
       isWhole = out.size() == entry.compressedSize;
       break;
     case kDeflated:
@@ -242,7 +245,8 @@ ZipResult unpack(std::string_view data, const ZipEntry& entry, uint32_t method, 
   // The checksum tells nothing about a part.
   const bool isSound = !isWhole || hasChecksum(out, entry);
   if (out.size() < size) {
-    Purse::pay(size - out.size());
+    Purse::pay(kForKept * (size - out.size()));
+    makeRoom(out, static_cast<size_t>(size) - out.size());
     out.resize(static_cast<size_t>(size));
   }
   return isSound ? ZipResult::ok : ZipResult::damaged;
@@ -342,7 +346,7 @@ const ZipEntry* ZipArchive::find(std::string_view name) const {
 void ZipArchive::recover() {
   std::map<uint64_t, size_t> listed;  // by their places
   for (size_t i = 0; i < entries_.size(); ++i) listed.emplace(entries_[i].offset, i);
-  for (size_t at = 0; (at = data_.find(localHeader, at)) != data_.npos;) {
+  for (size_t at = 0; (at = findBytes(data_, localHeader, at)) != data_.npos;) {
     const size_t left = data_.size() - at;
     if (left < localHeaderSize) break;
     if (numberAt<uint16_t>(data_.data() + at + 26) > left - localHeaderSize) {
