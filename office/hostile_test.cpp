@@ -115,7 +115,7 @@ TEST(HostileDocuments, AreReadInBoundedTime) {
       {"small records", [] { return withStream(u"Workbook", le(0x809, 2) + copies(le(0, 4), 999'000)); },
        [](const auto& d) { return d.compound->workbook.has_value(); }},
       {"one part in many entries", [] { return sharedPart("xl/a.bin", std::string(500'000, 'x'), 5000, 0); },
-       [](const auto& d) { return d.ooxml->flags.has(PackageFlag::decompressedFileSizeLimitReached); }},
+       [](const auto& d) { return d.isCostly; }},
       {"one compound file in many entries",
        [] {
          TestCompound compound;
