@@ -49,6 +49,7 @@ bool hasForeignAlphabet(const TQXMSG& message) {
 }  // namespace
 
 void checkNonLatin(const TQXMSG& message, Evidence& evidence) {
+  if (message.scan.hasAnyScript) return;
   const int32_t switches = message.scan.global.switches | message.scan.user.switches;
   if (!(switches & QX_ALLOW_EASTERN)) {
     checkCharset(message, evidence, "EasternCharset");

@@ -113,7 +113,7 @@ class WordsAgainst {
 
 bool mayCondemn(const TQXMSG& message, const Evidence& evidence, const ShownTexts& reading) {
   const int32_t lacking = kSpamScore - evidence.score;
-  const bool anyCounts = reading.isOfLetters || mostPoints(kTextFields, message.dico) >= lacking;
+  const bool anyCounts = reading.kind != ShownTexts::ownTexts || mostPoints(kTextFields, message.dico) >= lacking;
   WordsAgainst against(message.dico.index());
   const News news = newsIn(message, reading, [&](TBLOCK word) { return anyCounts || against.has(word); });
   if (!news.isPlain || !(news.isMuch || against.hadHeavy())) return !news.isPlain;

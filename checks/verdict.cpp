@@ -107,16 +107,19 @@ void checkOtherSource(const TQXMSG& message, Evidence& evidence, const HostLists
   if (state == QX_SPAM || state == QX_VIRUS) evidence.restore(other->evidence);
 }
 
-// Judges the message by the texts that other programs show, or by the letters inside it, until it is spam.
-void checkOtherReadings(const TQXMSG& message, Evidence& evidence, const HostLists& lists, bool ofLetters) {
+// Judges the message by the texts that other programs show, or by the files and letters inside it, until it
+// is spam.
+void checkOtherReadings(const TQXMSG& message, Evidence& evidence, const HostLists& lists, bool inside) {
   std::unique_ptr<TQXMSG> other;
   for (const ShownTexts& reading : message.msg.otherReadings) {
-    if (reading.isOfLetters != ofLetters || !mayCondemn(message, evidence, reading)) continue;
+    const bool isInside = reading.kind != ShownTexts::ownTexts;
+    if (isInside != inside || !mayCondemn(message, evidence, reading)) continue;
     if (!budgetOf(message).pay(kForMessage)) return;
     if (!other) other = std::make_unique<TQXMSG>();
     prepareAnew(*other, message);
     other->scan.user.switches &= ~QX_CHECK_VIRUS;
     other->scan.isReading = true;
+    other->scan.hasAnyScript = reading.kind == ShownTexts::files;
     other->loadFromBlock(message.input.source);
     other->parseHeader();
     other->msg.takeTexts(reading);

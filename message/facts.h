@@ -54,6 +54,7 @@ struct ScanSettings {
   int32_t embedLevel = 0;                                              // of messages within messages
   int32_t sourceReadings = 0;  // how often the message was written anew, as other programs read it
   bool isReading = false;      // the message is judged again, by what other mail programs show of it
+  bool hasAnyScript = false;   // its text may be in scripts that the recipient doesn't read
   // Budgets of the outermost message, for those inside it.
   TextBudget* texts = nullptr;
   Purse* purse = nullptr;

@@ -14,8 +14,8 @@
 struct ShownTexts {
   std::vector<BLOCKPART*> parts;
   BLOCK joined{0, 0};
-  std::vector<HtmlDocument> documents;  // in `joined`
-  bool isOfLetters = false;             // of messages inside this one
+  std::vector<HtmlDocument> documents;                     // in `joined`
+  enum Kind { ownTexts, files, letters } kind = ownTexts;  // files and messages are somebody else's, perhaps
 };
 
 class BLOCKMSG : public BLOCKPART {
@@ -31,7 +31,7 @@ class BLOCKMSG : public BLOCKPART {
   // In place of parsePart: the message has its header and the texts of another one, which must last.
   void takeTexts(const ShownTexts& texts);
   // Notes that other programs show these texts, as they are now.
-  void addReading(const std::vector<BLOCKPART*>& texts, bool ofLetters = false);
+  void addReading(const std::vector<BLOCKPART*>& texts, ShownTexts::Kind kind = ShownTexts::ownTexts);
   // Reads the parts of a message inside another one, but chooses no main ones. Keeps the buffer, which may
   // hold the text.
   void parseInner(TBLOCK text, BLOCK&& buffer);

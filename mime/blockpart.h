@@ -36,6 +36,7 @@ enum PartFlag : uint32_t {
   pfPartedWords = 0x20000,   // lines may end within words, behind a blank
   pfRead = 0x40000,          // belongs to the main text or to another reading of the message
   pfManyParts = 0x80000,     // (message) more than are read one by one
+  pfForeignFile = 0x100000,  // a text in another script that is sent as a file
 };
 
 enum PartContent : int32_t {
@@ -95,6 +96,11 @@ class BLOCKPART : public PartFields {
   int32_t headerFieldIndex(TBLOCK name, TBLOCK& value) const;  // -1, value untouched, when absent
   TBLOCK findHeaderValue(const char* name) const;
   void findHeaderValues(TBLOCK name, TBLOCKVECT& out) const;  // "All": every line whole
+
+  // Whether it is a file beside other parts, whatever programs show of it.
+  bool isFile() const {
+    return flags & pfAttachment || (!fileName.empty() && parent && parent->multipartType == mtMixed);
+  }
 
   void parse(TBLOCK text);
   void parseHeader(TBLOCK text);

@@ -137,6 +137,7 @@ void InnerLetters::read(const BLOCKPART& part, Letter& letter) {
     }
     case ikCalendar: {
       const CalendarText text = ReadCalendar(content, part.charset);
+      letter.isAttached = part.isFile();
       letter.isBeside = true;
       letter.message = text.page.empty() ? make(kPlainText, text.plain.block())
                                          : make(kPage, toBlock(escaped(text.plain).append(text.page)));
@@ -149,10 +150,11 @@ void InnerLetters::read(const BLOCKPART& part, Letter& letter) {
                             part.partText);
       break;
     case ikPage:
-      letter.isAttached = part.flags & pfAttachment;
+      letter.isAttached = part.isFile();
       letter.message = typed("text/html");
       break;
     case ikPlain:
+      letter.isAttached = part.isFile();
       letter.message = typed("text/plain");
       break;
   }

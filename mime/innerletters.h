@@ -19,7 +19,7 @@ class InnerLetters {
     std::unique_ptr<BLOCKMSG> head;  // what is shown of its header; null without any
     bool isLetter = false;           // somebody else's, perhaps
     bool isBeside = false;           // is shown whatever else is
-    bool isAttached = false;         // a page that is shown below the message, if at all
+    bool isAttached = false;         // a file that is shown below the message, if at all
   };
 
   InnerLetters();

@@ -21,10 +21,11 @@ const std::string plainType = "Content-Type: text/plain", htmlType = "Content-Ty
                   letter = "Content-Type: message/rfc822";
 
 std::vector<std::string> readingsOf(const std::string& message) {
+  constexpr const char* prefixes[] = {"", "files:", "letters:"};
   std::vector<std::string> texts;
   TestMail mail(message);
   for (const ShownTexts& reading : mail->otherReadings) {
-    std::string& text = texts.emplace_back(reading.isOfLetters ? "letters:" : "");
+    std::string& text = texts.emplace_back(prefixes[reading.kind]);
     for (const HtmlDocument& document : reading.documents)
       text +=
           (text.empty() ? "" : "|") + (document.isPlain ? "" : "html "s) + std::string(document.text.view());
@@ -77,14 +78,24 @@ TEST(OtherReadings, HaveWhatTheMainTextLacks) {
       {"a page sent as a file",
        multipart("mixed",
                  inner(plainType, "1") + inner("Content-Type: application/octet-stream; name=a.html", "2")),
-       {"html 2"}},
+       {"files:|html 2"}},
+      {"a text in another script sent as a file",
+       multipart("mixed",
+                 inner(plainType + "; name=a.txt; charset=windows-1251", std::string(20, '\xC6')) +
+                     inner(plainType + "; name=b.txt; charset=windows-1251", std::string(20, '\xC6')) +
+                     inner(plainType + "; name=c.txt", "1")),
+       {"files:|" + std::string(20, '\x81')}},
+      {"an invitation sent as a file",
+       multipart("mixed",
+                 inner(plainType, "1") + inner("Content-Type: text/calendar; name=a.ics", "SUMMARY:2")),
+       {"files:|2"}},
       {"attached texts",
        multipart("mixed",
                  inner(plainType, "1") + inner(htmlType + "\r\nContent-Disposition: attachment", "2") +
                      inner(plainType + "\r\nContent-Disposition: attachment; filename=a.txt", "3") +
                      inner("Content-Type: text/csv\r\nContent-Disposition: attachment", "4") +
                      inner("Content-Type: x/y\r\nContent-Disposition: attachment; filename=a.htm", "5")),
-       {"letters:|html 2|3|html 5"}},
+       {"files:|html 2|3|html 5"}},
       {"a text that begins like a file", htmlType + "; name=a.html\r\n\r\n%PDF-1 x", {"html %PDF-1 x"}},
       {"marked-up text", "Content-Type: text/enriched\r\n\r\n<b>1", {"html <b>1"}},
       {"text that looks like a page", plainType + "\r\n\r\n<html><!-- 1", {"<html><!-- 1"}},

@@ -2,6 +2,7 @@
 // one that refers to the others, and else all texts one below the other.
 #include <algorithm>
 #include <functional>
+#include <ranges>
 
 #include "core/compare.h"
 #include "mime/blockmsg.h"
@@ -16,7 +17,7 @@ constexpr const char* kDataTypes[] = {"text/calendar", "text/vcard", "text/x-vca
                                       "text/css",      "text/csv",   "text/rfc822-headers"};
 
 bool isBody(const BLOCKPART* part) {
-  return !(part->flags & (pfAttachment | pfEpilogue));
+  return !(part->flags & (pfAttachment | pfEpilogue | pfForeignFile));
 }
 
 // An attachment may be the message's text, but not beside the parts of a mixed message.
@@ -34,7 +35,8 @@ bool isText(const BLOCKPART* part) {
 }
 
 TextRank rankByType(const BLOCKPART* part) {
-  if (part->contentKind == pcMultipart || part->flags & pfKnownFile || !mayBeMain(part)) return trNone;
+  if (part->contentKind == pcMultipart || part->flags & (pfKnownFile | pfForeignFile) || !mayBeMain(part))
+    return trNone;
   const bool isPlain = syntax::isSame(part->mimeType, "text/plain");
   if (part->flags & pfAttachment) return isPlain || isPage(part) ? trAttached : trNone;
   if (isPlain) return trPlain;
@@ -44,8 +46,8 @@ TextRank rankByType(const BLOCKPART* part) {
 
 // Whether it is an attached text, which some programs show below the message.
 bool isShownBelow(const BLOCKPART& part) {
-  const bool isFile = part.flags & pfKnownFile && part.fileKind != fkHtml;
-  return part.flags & pfAttachment && !(part.flags & pfEpilogue) && !isFile &&
+  const bool isOther = part.flags & pfKnownFile && part.fileKind != fkHtml;
+  return part.flags & (pfAttachment | pfForeignFile) && !(part.flags & pfEpilogue) && !isOther &&
          (isPage(&part) || syntax::isSame(part.mimeType, "text/plain"));
 }
 
@@ -75,7 +77,7 @@ class TextList {
   // Adds those of the letters inside, at any depth.
   void readLetters();
 
-  std::vector<BLOCKPART*> own, heads, letters;
+  std::vector<BLOCKPART*> own, heads, letters, files;
 
  private:
   std::vector<BLOCKPART*> textsOf(BLOCKPART& message);
@@ -113,7 +115,7 @@ int TextList::addText(BLOCKPART& part) {
   TextRank rank = rankByType(&part);
   if (!rank && program_.letters && isBody(&part) && isText(&part)) rank = trOther;
   if (!rank && program_.letters && isShownBelow(part) && !trimmedText(part.decodeContent()).empty())
-    letters.push_back(&part);
+    files.push_back(&part);
   if (!rank || (!program_.knowsPages && isPage(&part)) || trimmedText(part.decodeContent()).empty())
     return trNone;
   texts_.push_back(&part);
@@ -123,10 +125,10 @@ int TextList::addText(BLOCKPART& part) {
 int TextList::addInner(const InnerLetters::Letter& letter) {
   if (letter.isLetter) {
     found_.push_back(&letter);
+  } else if (letter.isAttached) {
+    files.push_back(letter.message.get());
   } else if (letter.isBeside) {
     beside_.push_back(letter.message.get());
-  } else if (letter.isAttached) {
-    letters.push_back(letter.message.get());
   } else if (wrapped_ < kWrapped) {
     ++wrapped_;
     const int rank = add(*letter.message);
@@ -172,9 +174,36 @@ int TextList::add(BLOCKPART& part) {
   return best;
 }
 
+// Whether a text is in another script than Latin.
+bool isForeign(const BLOCKPART& part, TBLOCK text) {
+  if (part.charset.family == csUnknown) {
+    const auto beyondAscii = std::ranges::count_if(text, [](uint8_t c) { return c >= 0x80; });
+    return beyondAscii > text.len / 3;
+  }
+  STR copy(text);
+  TCharset charset = part.charset;
+  charset.zoneUpdate(writable(copy));
+  return std::ranges::any_of(std::views::iota(5u, 10u),
+                             [&](TCHARZONE zone) { return charset.checkZone(zone); });
+}
+
+// Programs show a file below the letter, but who sends a foreign one doesn't write so.
+void markForeignFiles(const std::vector<BLOCKPART*>& parts) {
+  bool hasLetter = false;
+  for (BLOCKPART* const part : parts) {
+    if (rankByType(part) <= trForWant || (hasLetter && !part->isFile())) continue;
+    const TBLOCK text = trimmedText(part->decodeContent());
+    if (hasLetter && isForeign(*part, text))
+      part->flags |= pfForeignFile;
+    else
+      hasLetter |= !text.empty();
+  }
+}
+
 }  // namespace
 
 void BLOCKMSG::partLocate() {
+  markForeignFiles(parts);
   const std::vector<BLOCKPART*> shown = TextList(*this, {}).own,
                                 plain = TextList(*this, {.knowsPages = false}).own;
   const auto page = std::ranges::find_if(shown, isPage);
@@ -231,18 +260,22 @@ void BLOCKMSG::findOtherReadings() {
   for (const MailProgram& program : programs) {
     TextList texts(*this, program);
     texts.readLetters();
-    for (auto* const found : {&texts.own, &texts.heads, &texts.letters}) {
-      std::erase_if(*found, [](const BLOCKPART* part) { return part->flags & pfRead; });  // once is enough
-      if (!found->empty()) addReading(*found, found != &texts.own);
-    }
+    const auto add = [&](std::vector<BLOCKPART*>& found, ShownTexts::Kind kind) {
+      std::erase_if(found, [](const BLOCKPART* part) { return part->flags & pfRead; });  // once is enough
+      if (!found.empty()) addReading(found, kind);
+    };
+    add(texts.own, ShownTexts::ownTexts);
+    add(texts.files, ShownTexts::files);
+    add(texts.heads, ShownTexts::letters);
+    add(texts.letters, ShownTexts::letters);
   }
   if (innerLetters_.isFull()) flags |= pfOddStructure;
 }
 
-void BLOCKMSG::addReading(const std::vector<BLOCKPART*>& texts, bool ofLetters) {
+void BLOCKMSG::addReading(const std::vector<BLOCKPART*>& texts, ShownTexts::Kind kind) {
   ShownTexts& reading = otherReadings.emplace_back();
   reading.parts = texts;
-  reading.isOfLetters = ofLetters;
+  reading.kind = kind;
   join(texts, reading.joined, &reading.documents);
   for (BLOCKPART* const part : texts) part->flags |= pfRead;
 }

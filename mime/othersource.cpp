@@ -1,9 +1,11 @@
 #include "mime/othersource.h"
 
 #include <algorithm>
+#include <string>
 #include <string_view>
 #include <vector>
 
+#include "core/charset.h"
 #include "core/compare.h"
 #include "core/runs.h"
 #include "mime/blockmsg.h"
@@ -44,25 +46,54 @@ constexpr auto kOfBase64 = [] {
   return isInside;
 }();
 
-// Whether a text is base64 in which a text is encoded.
-bool isTextInBase64(TBLOCK body) {
-  constexpr uint32_t kShortest = 40, kDecoded = 96;
-  constexpr size_t kStart = kDecoded / 3 * 4;
+// What a text encodes when most of it is base64.
+struct Encoded {
+  std::string start;          // its first bytes; none when it isn't
+  bool hasLongLines = false;  // words have short ones
+};
+
+// Of quoted-printable, a line that ends in "=" goes on in the next: it is no base64.
+Encoded readBase64(TBLOCK body, bool isQuoted = false) {
+  constexpr uint32_t kDecoded = 96, kLongLine = 40;
+  constexpr size_t kStart = kDecoded / 3 * 4, kPadding = 2;
   const uint32_t half = body.len / 2;
-  uint32_t inside = 0, outside = 0;
-  STR start;
-  while (!body.empty() && outside <= half && (inside <= half || start.size() < kStart)) {
+  uint32_t inside = 0, outside = 0, lines = 0;
+  STR text;
+  while (!body.empty() && outside <= half && (inside <= half || text.size() < kStart)) {
     const TBLOCK line = TBLOCK::BlockBeforeChar(body, '\n', true);
-    const bool isInside = std::ranges::all_of(line, [](uint8_t c) { return kOfBase64[c]; });
+    const bool goesOn = isQuoted && !line.empty() && line.back() == '=';
+    const bool isInside = !goesOn && std::ranges::all_of(line, [](uint8_t c) { return kOfBase64[c]; });
     (isInside ? inside : outside) += line.len;
-    if (isInside && start.size() < kStart) start.add(line);
+    lines += isInside;
+    if (isInside && text.size() < kStart) text.add(line);
   }
-  if (inside <= outside || start.size() < kShortest) return false;
-  uint8_t bytes[kDecoded];
-  const auto n = static_cast<int>(std::min<size_t>(start.size() / 4 * 3, kDecoded)) - 2;  // but for padding
-  return TBLOCK::BlockUnbase64Bytes(start.block(), bytes, n) && std::all_of(bytes, bytes + n, [](uint8_t c) {
-           return c >= ' ' || !c || (BitChars[c] & bitWhiteSpace && c >= '\t' && c <= '\r');
-         });
+  std::string start(std::min<size_t>(text.size() / 4 * 3, kDecoded), 0);
+  if (inside <= outside || start.size() <= kPadding) return {};
+  start.resize(start.size() - kPadding);
+  if (!TBLOCK::BlockUnbase64Bytes(text.block(), reinterpret_cast<uint8_t*>(start.data()),
+                                  static_cast<int>(start.size())))
+    return {};
+  return {start, inside / lines >= kLongLine};
+}
+
+bool hasControls(std::string_view bytes) {
+  return std::ranges::any_of(bytes, [](char c) { return c > 0 && c < ' ' && (c < '\t' || c > '\r'); });
+}
+
+// Whether bytes are surely the start of a text, not what words and numbers become that are taken for base64.
+bool isText(std::string_view bytes) {
+  constexpr size_t kShortest = 28, kLongestWord = 12;
+  constexpr size_t kCut = 3;  // bytes of the last letter
+  if (bytes.size() < kShortest || hasControls(bytes)) return false;
+  const auto blanks =
+      static_cast<size_t>(std::ranges::count_if(bytes, [](char c) { return c >= 0 && c <= ' '; }));
+  size_t alone = 0;  // bytes beyond ASCII that are no UTF-8
+  TBLOCK rest = toBlock(bytes);
+  for (uint32_t length, character; !rest.empty(); rest.advance(length)) {
+    length = Utf8ToUc(rest, character);
+    alone += length == 1 && rest.front() >= 0x80;
+  }
+  return alone <= kCut || blanks * kLongestWord >= bytes.size();
 }
 
 // Whether the "=" at a place of a text stands behind the name of a URL's parameter.
@@ -96,23 +127,33 @@ TBLOCK bodyOf(const BLOCKPART& part) {
   return part.partText.from(part.partText.len - part.bodyLength);
 }
 
-// The encoding that the body of a text has in place of the one that its header tells; null when it has that.
-const char* otherEncoding(const BLOCKPART& part) {
-  const bool isText = part.contentKind == pcText || part.contentKind == pcNone;
-  const TBLOCK body = bodyOf(part);
-  if (!isText || body.empty()) return nullptr;
-  if (isTextInBase64(body)) return syntax::isSame(part.encoding, "base64") ? nullptr : "base64";
-  if (syntax::isSame(part.encoding, "quoted-printable")) return nullptr;
-  if (isQuotedPrintable(body)) return "quoted-printable";
-  const bool isDecoded = syntax::isAnyOf(part.encoding, {"base64", "uuencode", "x-uuencode", "uue", "x-uue"});
-  return isDecoded ? "8bit" : nullptr;
-}
-
 // Whether the body shows that it is in the encoding that its header tells first.
 bool isAsTold(const BLOCKPART& part) {
   const TBLOCK body = bodyOf(part);
-  return (syntax::isSame(part.encoding, "quoted-printable") && isQuotedPrintable(body)) ||
-         (syntax::isSame(part.encoding, "base64") && isTextInBase64(body));
+  if (syntax::isSame(part.encoding, "quoted-printable"))
+    return isQuotedPrintable(body) && !isText(readBase64(body, true).start);
+  const Encoded encoded = syntax::isSame(part.encoding, "base64") ? readBase64(body) : Encoded();
+  return encoded.hasLongLines || (!encoded.start.empty() && !hasControls(encoded.start));
+}
+
+// Whether the header of a part, or of one around it, has the name of an encoding. Else no program undoes it.
+bool isNamed(const BLOCKPART& part, std::string_view encoding) {
+  for (const BLOCKPART* p = &part; p; p = p->parent)
+    if (syntax::contains(p->partText.first(p->partText.len - p->bodyLength), encoding)) return true;
+  return false;
+}
+
+// The encoding that the body of a text has in place of the one that its header tells; null when it has that.
+const char* otherEncoding(const BLOCKPART& part) {
+  const bool isOfText = part.contentKind == pcText || part.contentKind == pcNone;
+  const TBLOCK body = bodyOf(part);
+  if (!isOfText || body.empty() || isAsTold(part)) return nullptr;
+  const bool isQuoted = syntax::isSame(part.encoding, "quoted-printable");
+  if (isText(readBase64(body, isQuoted).start) && isNamed(part, "base64")) return "base64";
+  if (isQuoted) return nullptr;
+  if (isQuotedPrintable(body) && isNamed(part, "quoted-printable")) return "quoted-printable";
+  const bool isDecoded = syntax::isAnyOf(part.encoding, {"base64", "uuencode", "x-uuencode", "uue", "x-uue"});
+  return isDecoded ? "8bit" : nullptr;
 }
 
 // What stands first counts.

@@ -11,6 +11,12 @@ TEST(OtherSource, IsWhatOtherProgramsRead) {
   constexpr std::string_view base64 =
       "Tm9ib2R5IG5lZWRzIHRvIGtub3cgdGhhdCB5b3UgcmVhZCB0aGlzIGxl\ndHRlciwgZGVhciBmcmllbmQuCg==\n";
   const std::string plain(text), encoded(base64);
+  std::string longLink, longWords, binary;
+  for (int i = 0; i < 5; ++i) {
+    longLink += "Xr4mTq9wZk2LpV7cNb8sHd3fJg6yRt5uQe1aWx0oIiPlKjMhBnGvFcDdSzAqYwEU=\n";
+    longWords += "Xr4mTq9wZk2LpV7cNb8sHd3fJg6yRt5uQe1aWx0oIiPlKjMhBnGvFcDdSzAqYwEU\n";
+    binary += "Ag8BHQQMAxkFDgYbBxAIEwkWChcLGAwVDRQOGg8cEB4RHxIBEwIUAxUEFgUXBhgH\n";
+  }
   const struct {
     std::string source, other;  // none: all read the same
   } cases[] = {
@@ -22,6 +28,12 @@ TEST(OtherSource, IsWhatOtherProgramsRead) {
       {"Content-Transfer-Encoding: base64\n\n" + plain,
        "Content-Transfer-Encoding: 8bit\nContent-Transfer-Encoding: base64\n\n" + plain},
       {"A: b\n\n=41=42=\nc", "Content-Transfer-Encoding: quoted-printable\nA: b\n\n=41=42=\nc"},
+      {"Content-Transfer-Encoding: quoted-printable\n\n" + encoded,
+       "Content-Transfer-Encoding: base64\nContent-Transfer-Encoding: quoted-printable\n\n" + encoded},
+      // Bodies that are what their header says, though long words look like base64
+      {"Content-Transfer-Encoding: quoted-printable\n\nSee=\nhttps://a.b/" + longLink, ""},
+      {"A: b\n\n" + longWords, ""},
+      {"Content-Transfer-Encoding: base64\n\n" + binary, ""},
       {"A: b\n\nhttp://a.b/?c=41&d=42&e=43", ""},
       {"Content-Transfer-Encoding: quoted-printable\nContent-Transfer-Encoding: 8bit\n\n=41=42=43", ""},
       {"A: b\n\n-----BEGIN PGP MESSAGE-----\n\nwcBMA2n0Ne1tG6QBAQf/YwP1pVhNn0Zs3L8r9Qk2x7T0fYw\n", ""},
