@@ -13,7 +13,8 @@ const TQKLINE* findContent(const TQXMSG& message, const SectionName& section) {
     const TBLOCK type = TBLOCK::BlockBeforeChar(text, '=');
     if (type.empty() || text.empty()) continue;
     for (BLOCKPART* part : message.msg.parts)
-      if (syntax::equal(part->mimeType, type) && syntax::contains(part->decodeContent(), text)) return &line;
+      if (syntax::equal(part->mimeType, type) && TBLOCK::FindFolded(part->decodeContent(), text) >= 0)
+        return &line;
   }
   return nullptr;
 }

@@ -30,6 +30,7 @@ TEST(Attachments, SuspectContentIsToldOnceAndAlone) {
             "Suspect Attach (100)");
   EXPECT_EQ(causesOf(checkAttach, attached({type}, "a text"), dictionary), "diff attached (10)");
   EXPECT_EQ(causesOf(checkAttach, attached({"Content-Type: application/y"}, "an evil text"), dictionary), "");
+  EXPECT_EQ(causesOf(checkAttach, attached({type}, "an \xC9vil text"), dictionary), "Suspect Attach (100)");
 }
 
 }  // namespace

@@ -15,6 +15,9 @@ TEST(ClientLists, TheFirstEntryThatFitsDecides) {
       {"[whitesubject]\nThis is a rather long subject that goes on and on\n",
        "ClientWhiteSubject : This is a rather long subject that goes ... (-2010)"},
       {"[header]\nX-Bulk:*\n", "ClientBlackHeader : X-Bulk:* (2011)"},
+      {"[header]\nSubject: gr\xD6sse*\n", "ClientBlackHeader : Subject: gr\xD6sse* (2011)"},
+      {"[whiteheader]\nSubject: GR\xD6SSE*\n", "ClientWhiteHeader : Subject: GR\xD6SSE* (-2011)"},
+      {"[whiteheader]\nSender: jo@bar.example\n", ""},
       {"[whiteqxpattern]\n0123\n[qxpattern]\n0123\n", "ClientWhiteQxPattern : 0123 (-2012)"},
       {"[ip]\n192.0.2.*\n", "ClientBlackIp : 192.0.2.* (2013)"},
       {"[whiteip]\n192.0.2.*\n", ""},
@@ -24,7 +27,9 @@ TEST(ClientLists, TheFirstEntryThatFitsDecides) {
     const QxConfig config(c.config);
     TestMessage message;
     message.config = &config;
-    message.msg.parse(toBlock("From: a@b.example\r\nX-Bulk: yes\r\n\r\n"));
+    message.msg.parse(
+        toBlock("From: a@b.example\r\nX-Bulk: yes\r\n"
+                "Subject: Gr\xF6sse\r\nSender: jo@b\xE4r.example\r\n\r\n"));
     message.mailboxes.fromMailbox.address = toBlock("a@b.example");
     message.header.hdrSubject = toBlock("This is a rather long subject that goes on and on");
     message.links.qxPattern = "0123";

@@ -3,7 +3,6 @@
 
 #include "checks/checks.h"
 #include "checks/scoring.h"
-#include "core/asciirun.h"
 #include "core/domainname.h"
 
 namespace {
@@ -43,17 +42,15 @@ void checkEmails(const TQXMSG& message, Evidence& evidence, bool isWhite) {
     evidence.add(line->score, label);
   };
   const std::string name = lists.name;
-  const auto find = [&](const SectionName& section, TBLOCK address) {
-    return isAscii(address) ? dico.hashedFind(section, address) : nullptr;  // accents make another one
-  };
   const auto isKnown = [&](const TMAILBOX& sender) {
-    return find(lists.addresses, sender.address) || find(lists.domains, DomainOf(sender.address));
+    return dico.hashedFindName(lists.addresses, sender.address) ||
+           dico.hashedFindName(lists.domains, DomainOf(sender.address));
   };
   if (isWhite && !std::ranges::all_of(mailboxes.otherSenders, isKnown)) return;
   checkRuleSection(message, evidence, lists.rules, false);
   score(dico.hashedFindFromBlockList(lists.addresses, emails, emails.count(), false), "RTA");
   score(dico.hashedFindFromBlockList(lists.domains, emails, emails.count(), true),
         name + " email domain:", true);
-  score(find(lists.replyTo, mailboxes.replyToMailbox.address), name + " ReplyTo:", true);
-  score(find(lists.alias, mailboxes.fromMailbox.address), name + " Alias");
+  score(dico.hashedFindName(lists.replyTo, mailboxes.replyToMailbox.address), name + " ReplyTo:", true);
+  score(dico.hashedFindName(lists.alias, mailboxes.fromMailbox.address), name + " Alias");
 }

@@ -43,6 +43,21 @@ TEST(SenderLists, AccentsMakeAnotherAddress) {
       "com\n";
   EXPECT_NE(causesOf(check, "From: jo@bar.com\r\nReply-To: jo@bar.com\r\n\r\n", lists), "");
   EXPECT_EQ(causesOf(check, "From: jo@b\xE4r.com\r\nReply-To: jo@b\xE4r.com\r\n\r\n", lists), "");
+
+  const struct {
+    const char *section, *causes;
+  } cases[] = {
+      {"[$blackEmailDomain]\n<9>bar.com\n", "black email domain:bar.com (9)"},
+      {"[$blackEmailAddr]\n<9>J\xD6@bar.com\n", "RTA (9)"},
+      {"[$blackEmailAddr]\n<7>jo@bar.com\n<9>j\xF6@bar.com\n", "RTA (9)"},
+      {"[$blackEmailAddr]\n<9>jo@bar.com\n<9>j\xF2@bar.com\n", ""},
+  };
+  for (const auto& c : cases) {
+    const auto black = [](const TQXMSG& message, Evidence& evidence) {
+      checkEmails(message, evidence, false);
+    };
+    EXPECT_EQ(causesOf(black, "From: j\xF6@bar.com\r\n\r\n", c.section), c.causes) << c.section;
+  }
 }
 
 TEST(SenderLists, RecipientsKnownByNameAreWhite) {

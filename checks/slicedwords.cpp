@@ -48,6 +48,16 @@ STR paddedWord(TBLOCK word) {
   return capitals;
 }
 
+// The capitals of the first padded word that the dictionary lists; empty without one.
+STR findHardWord(const TQXMSG& message, const TBLOCKVECT& words) {
+  constexpr uint32_t firstWords = 50;
+  for (uint32_t i = 0; i < words.count() && i < firstWords; ++i)
+    if (STR hidden = paddedWord(words[i]);
+        !hidden.empty() && message.dico->matchBlock("HardWords", hidden.block()))
+      return hidden;
+  return {};
+}
+
 }  // namespace
 
 void checkSliceAndDice(const TQXMSG& message, Evidence& evidence) {
@@ -62,11 +72,7 @@ void checkSliceAndDice(const TQXMSG& message, Evidence& evidence) {
   }
   if (points && !message.rules.hold("No-SadWords")) evidence.add(saturated(points), "Sad words");
 
-  constexpr uint32_t firstWords = 50;
-  for (uint32_t i = 0; i < words.count() && i < firstWords; ++i) {
-    const STR hidden = paddedWord(words[i]);
-    if (hidden.empty() || !message.dico->matchBlock("HardWords", hidden.block())) continue;
-    evidence.add(200, "Hard word " + hidden);
-    return;
-  }
+  STR hidden = findHardWord(message, words);
+  if (hidden.empty()) hidden = findHardWord(message, unsure);
+  if (!hidden.empty()) evidence.add(200, "Hard word " + hidden);
 }

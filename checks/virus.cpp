@@ -59,7 +59,8 @@ bool showsProgram(const TQXMSG& message) {
   if (!shown.count()) return false;
   UniqueIndex index;
   const auto lookForUsedCid = [&](TBLOCK cid) {
-    return !cid.empty() && index.find(cid, false, shown.count(), [&](uint32_t i) { return shown[i]; }) >= 0;
+    return !cid.empty() &&
+           index.find(cid, syntax::fold, shown.count(), [&](uint32_t i) { return shown[i]; }) >= 0;
   };
   return std::ranges::any_of(message.msg.parts, [&](const BLOCKPART* part) {
     return isRisky(message.dico.index(), part->extension) && lookForUsedCid(part->contentId);

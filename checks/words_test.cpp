@@ -48,6 +48,11 @@ TEST(Words, InPiecesOrPadded) {
   EXPECT_EQ(causesOf(checkBlackWords, "Subject: x\r\n\r\nvi ag ra",
                      std::string(dictionary) + "[^No-SadWords]\nalways: Version=.\n"),
             "");
+  // What perhaps nobody sees counts, too.
+  EXPECT_EQ(causesOf(checkBlackWords,
+                     "Content-Type: text/html\r\n\r\nHello <b style='opacity:var(--x)'>VIxAGRA</b> Ann",
+                     dictionary),
+            "Hard word VIAGRA (200)");
 }
 
 TEST(Words, ListedPhoneNumbers) {

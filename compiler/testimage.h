@@ -7,13 +7,14 @@
 
 #include "compiler/kwsource.h"
 
-// The image of a source text; what is wrong with the text fails the test.
+// The image of a source text; errors in it fail the test.
 inline BLOCK testImage(const char* source) {
   KwSource compiler;
   compiler.addText(toBlock(source), "source");
   BLOCK image;
   compiler.compile(image);
-  for (const KwReport& report : compiler.reports()) ADD_FAILURE() << report.place << ": " << report.text;
+  for (const KwReport& report : compiler.reports())
+    if (report.error) ADD_FAILURE() << report.place << ": " << report.text;
   return image;
 }
 

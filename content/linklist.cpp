@@ -126,14 +126,14 @@ void TLINKVECT::unfoldUrlsAsRepeatedBlocks(TBLOCKVECT& out) const {
 void TLINKVECT::getdHttpTldList(TBLOCKVECT& out) const {
   for (const TLINKITEM& link : *this)
     if (!link.url.tld.empty() && (isWeb(link.url) || syntax::beginsWith(link.url.url, "www")))
-      out.addUnique(link.url.tld, true);
+      out.addName(link.url.tld, true);
 }
 
 void TLINKVECT::getMailtoEmails(TBLOCKVECT& out) const {
   for (const TLINKITEM& link : *this) {
     TBLOCK url = link.url.url;
     if (link.url.protocol == upMailto)
-      out.addUnique(TBLOCK::BlockBeforeChar(url, '?').from(kMailtoLength), true);
+      out.addName(TBLOCK::BlockBeforeChar(url, '?').from(kMailtoLength), true);
   }
 }
 
@@ -177,5 +177,5 @@ void TIMGVECT::clear() {
 
 void TIMGVECT::getdHttpTldList(TBLOCKVECT& out) const {
   for (const TIMGITEM& item : images_)
-    if (!item.image.tld.empty() && isWeb(item.image)) out.addUnique(item.image.tld, true);
+    if (!item.image.tld.empty() && isWeb(item.image)) out.addName(item.image.tld, true);
 }

@@ -335,8 +335,9 @@ bool TSTYLEITEM::Part::fits(const TagNames& element, bool isExact, LookBudget& b
 
 TSTYLEITEMVECT::Entry* TSTYLEITEMVECT::Names::find(TBLOCK name, bool isExact) {
   if (!(marks & NameMarks::of(name))) return nullptr;
-  const int64_t at = index.find(name, isExact, static_cast<uint32_t>(entries.size()),
-                                [this](uint32_t i) { return entries[i].name; });
+  const int64_t at =
+      index.find(name, isExact ? TBLOCK::NoConvTable : syntax::fold, static_cast<uint32_t>(entries.size()),
+                 [this](uint32_t i) { return entries[i].name; });
   return at < 0 ? nullptr : &entries[static_cast<size_t>(at)];
 }
 

@@ -77,7 +77,7 @@ class WordList {
 
   bool isFull() const { return words_.count() >= wordLimit; }
   void add(TBLOCK word, WordKind kind) {
-    if (kind == wkMail && mails_ && !isExcluded(word)) mails_->addUnique(word, true);
+    if (kind == wkMail && mails_ && !isExcluded(word)) mails_->addName(word, true);
     if (!isSkipped(word)) words_.append(word);
   }
 
@@ -87,8 +87,8 @@ class WordList {
     return !skipped_.empty() && skipped_.front().begin() < word.end();
   }
   bool isExcluded(TBLOCK mail) {
-    return exclude_ &&
-           excluded_.find(mail, false, exclude_->count(), [&](uint32_t i) { return (*exclude_)[i]; }) >= 0;
+    return exclude_ && excluded_.find(mail, syntax::fold, exclude_->count(),
+                                      [&](uint32_t i) { return (*exclude_)[i]; }) >= 0;
   }
 
   TBLOCKVECT& words_;

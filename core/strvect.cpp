@@ -2,7 +2,8 @@
 
 bool STRVECT::addUnique(TBLOCK b, bool exact) {
   if (!b.ptr) b = toBlock("");
-  if (unique_.findOrAdd(b, exact, count(), [this](uint32_t i) { return (*this)[i].block(); }) >= 0)
+  if (unique_.findOrAdd(b, exact ? TBLOCK::NoConvTable : TBLOCK::LowerConvTable, count(),
+                        [this](uint32_t i) { return (*this)[i].block(); }) >= 0)
     return false;
   append(b);
   return true;

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "core/block.h"
+#include "core/compare.h"
 #include "core/strvect.h"
 
 TBLOCKVECT::TBLOCKVECT(TBLOCK text, bool trim, bool keepEmpty) {
@@ -24,11 +25,19 @@ void TBLOCKVECT::resize(uint32_t n) {
   unique_.clear();
 }
 
-bool TBLOCKVECT::addUnique(TBLOCK b, bool allowEmpty, bool exact) {
+bool TBLOCKVECT::addAnother(TBLOCK b, bool allowEmpty, const UniqueIndex::Fold& fold) {
   if (b.empty() && !allowEmpty) return false;
-  if (unique_.findOrAdd(b, exact, count(), [this](uint32_t i) { return views_[i]; }) >= 0) return false;
+  if (unique_.findOrAdd(b, fold, count(), [this](uint32_t i) { return views_[i]; }) >= 0) return false;
   append(b);
   return true;
+}
+
+bool TBLOCKVECT::addUnique(TBLOCK b, bool allowEmpty, bool exact) {
+  return addAnother(b, allowEmpty, exact ? TBLOCK::NoConvTable : TBLOCK::LowerConvTable);
+}
+
+bool TBLOCKVECT::addName(TBLOCK b, bool allowEmpty) {
+  return addAnother(b, allowEmpty, syntax::fold);
 }
 
 void TBLOCKVECT::ins(TBLOCK b, uint32_t idx) {
@@ -68,7 +77,7 @@ void TBLOCKVECT::fillFromBigBlock(TBLOCK text, char separator, bool trim) {
 void TBLOCKVECT::loadFromStrings(const STRVECT& strs, bool unique) {
   for (const STR& s : strs) {
     if (unique)
-      addUnique(s.block(), true);
+      addName(s.block(), true);
     else
       append(s.block());
   }

@@ -27,6 +27,8 @@ class TBLOCKVECT {
   void resize(uint32_t n);
   // Appends b unless an equal entry is there (case- and accent-blind without exact).
   bool addUnique(TBLOCK b, bool allowEmpty = false, bool exact = false);
+  // The same for addresses, links and other names: accents make another one.
+  bool addName(TBLOCK b, bool allowEmpty = false);
   void ins(TBLOCK b, uint32_t idx);
   void set(TBLOCK b, uint32_t idx);
   TBLOCK del(uint32_t idx);
@@ -44,6 +46,8 @@ class TBLOCKVECT {
   static constexpr TBLOCK sepBlock{1, &sep};
 
  private:
+  bool addAnother(TBLOCK b, bool allowEmpty, const UniqueIndex::Fold& fold);
+
   ReusedVector<TBLOCK> views_;
   UniqueIndex unique_;
 };

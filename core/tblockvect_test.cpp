@@ -51,6 +51,15 @@ TEST(TBlockVect, AddsUniqueEntries) {
   EXPECT_TRUE(vect.addUnique({}, true));
   EXPECT_TRUE(vect.addUnique({}, true));
   EXPECT_EQ(vect.count(), 5u);
+  EXPECT_FALSE(
+      vect.addUnique(toBlock("\xC0"
+                             "BC")));
+  EXPECT_TRUE(
+      vect.addName(toBlock("\xC0"
+                           "BC")));
+  EXPECT_FALSE(
+      vect.addName(toBlock("\xC0"
+                           "bc")));
 }
 
 TEST(TBlockVect, NoticesWhatWasRemovedFromALongList) {

@@ -15,9 +15,14 @@ void UniqueIndex::Table::grow(size_t size) {
   }
 }
 
-int64_t UniqueIndex::search(TBLOCK key, bool exact, uint32_t count, const Entry& entry, bool adds) {
+UniqueIndex::Table& UniqueIndex::tableOf(const Fold& fold) {
+  for (Table& table : tables_)
+    if (table.fold == &fold) return table;
+  return tables_.emplace_back(&fold);
+}
+
+int64_t UniqueIndex::search(TBLOCK key, const Fold& fold, uint32_t count, const Entry& entry, bool adds) {
   if (!key.ptr) return -1;
-  const auto& fold = exact ? TBLOCK::NoConvTable : *fold_;
   const auto equal = [&](TBLOCK a, TBLOCK b) {
     return a.len == b.len && b.ptr && TBLOCK::EqualFolded(a, b, fold);
   };
@@ -27,10 +32,10 @@ int64_t UniqueIndex::search(TBLOCK key, bool exact, uint32_t count, const Entry&
     return -1;
   }
 
-  if (tables_.empty()) tables_.resize(2);
-  std::vector<Slot>& slots = tables_[exact].slots;
-  uint32_t& indexed = tables_[exact].indexed;
-  if (slots.size() < size_t{count} * 2) tables_[exact].grow(std::bit_ceil(size_t{count} * 4));
+  Table& table = tableOf(fold);
+  std::vector<Slot>& slots = table.slots;
+  uint32_t& indexed = table.indexed;
+  if (slots.size() < size_t{count} * 2) table.grow(std::bit_ceil(size_t{count} * 4));
   // The slot that holds a text equal to b, or the free one where it belongs.
   const auto slotOf = [&](TBLOCK b, uint32_t hash) -> Slot& {
     const size_t mask = slots.size() - 1;

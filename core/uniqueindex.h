@@ -6,24 +6,23 @@
 #include <functional>
 #include <vector>
 
-#include "core/compare.h"
 #include "core/tblock.h"
 
 class UniqueIndex {
  public:
   using Entry = std::function<TBLOCK(uint32_t)>;
 
-  explicit UniqueIndex(const CharTable<uint8_t>& fold = syntax::fold) : fold_(&fold) {}
+  using Fold = CharTable<uint8_t>;  // that lasts
 
-  // The lowest index of an entry equal to key (same length and bytes, through the fold unless exact),
-  // or -1; a null pointer equals nothing. `entry(i)` gives entry i of the list's `count`. The list may have
-  // grown since the last call; after any other change of it call clear().
-  int64_t find(TBLOCK key, bool exact, uint32_t count, const Entry& entry) {
-    return search(key, exact, count, entry, false);
+  // The lowest index of an entry equal to key (same length and bytes, through the fold), or -1; a null
+  // pointer equals nothing. `entry(i)` gives entry i of the list's `count`. The list may have grown since the
+  // last call; after any other change of it call clear().
+  int64_t find(TBLOCK key, const Fold& fold, uint32_t count, const Entry& entry) {
+    return search(key, fold, count, entry, false);
   }
   // The same for a list to which the caller appends the key when this gives -1.
-  int64_t findOrAdd(TBLOCK key, bool exact, uint32_t count, const Entry& entry) {
-    return search(key, exact, count, entry, true);
+  int64_t findOrAdd(TBLOCK key, const Fold& fold, uint32_t count, const Entry& entry) {
+    return search(key, fold, count, entry, true);
   }
   void clear();
 
@@ -34,12 +33,13 @@ class UniqueIndex {
     uint32_t number = 0;  // 0: free, else the entry's index + 1
   };
   struct Table {
+    const Fold* fold;
     std::vector<Slot> slots;  // open addressing, at most half full
     uint32_t indexed = 0;     // entries of the list seen so far
     void grow(size_t size);
   };
-  int64_t search(TBLOCK key, bool exact, uint32_t count, const Entry& entry, bool adds);
+  int64_t search(TBLOCK key, const Fold& fold, uint32_t count, const Entry& entry, bool adds);
+  Table& tableOf(const Fold& fold);
 
-  const CharTable<uint8_t>* fold_;
-  std::vector<Table> tables_;  // folded, exact; none for a short list, since lists are many
+  std::vector<Table> tables_;  // none for a short list, since lists are many
 };

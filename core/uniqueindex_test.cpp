@@ -10,9 +10,10 @@ TEST(UniqueIndex, FindsTheFirstEqualEntryInListsOfEveryLength) {
   std::vector<std::string> list;
   UniqueIndex index;
   const auto find = [&](std::string_view key, bool exact) {
-    return index.find(toBlock(key), exact, list.size(), [&](uint32_t i) {
-      return i % 7 == 3 ? TBLOCK{} : toBlock(list[i]);  // some have no text
-    });
+    return index.find(toBlock(key), exact ? TBLOCK::NoConvTable : TBLOCK::LowerConvTable, list.size(),
+                      [&](uint32_t i) {
+                        return i % 7 == 3 ? TBLOCK{} : toBlock(list[i]);  // some have no text
+                      });
   };
   for (int i = 0; i < 5000; ++i) {
     list.push_back((i % 2 ? "W" : "w") + std::to_string(i / 2));
@@ -34,8 +35,8 @@ TEST(UniqueIndex, TakesInWhatTheListAppends) {
   std::vector<std::string> list;
   UniqueIndex index;
   const auto add = [&](const std::string& key, bool exact) {
-    const int64_t found =
-        index.findOrAdd(toBlock(key), exact, list.size(), [&](uint32_t i) { return toBlock(list[i]); });
+    const int64_t found = index.findOrAdd(toBlock(key), exact ? TBLOCK::NoConvTable : TBLOCK::LowerConvTable,
+                                          list.size(), [&](uint32_t i) { return toBlock(list[i]); });
     if (found < 0) list.push_back(key);
     return found;
   };

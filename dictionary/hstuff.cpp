@@ -43,6 +43,12 @@ std::vector<uint64_t> spellingsOfWords(const TQKFILE& image) {
   return spellings;
 }
 
+const TQKLINE* lineIn(const HASHTAB* table, TBLOCK key) {
+  uintptr_t line = 0;
+  if (table) table->find(key, line);
+  return reinterpret_cast<const TQKLINE*>(line);
+}
+
 struct FieldNumbers : HASHTAB {
   FieldNumbers() {
     flags = asciiLower;
@@ -67,7 +73,12 @@ struct HSTUFF::Index {
       slot = i + 1;
       if (section.kind == kwKeywords)
         bySection[i].keys = std::make_unique<KeyIndex>(image, section, termLetters, marks);
-      if (section.flags & kwHashed && !section.hasDigests()) bySection[i].texts = hashLines(section);
+      if (section.flags & kwHashed && !section.hasDigests()) {
+        bySection[i].texts = hashLines(section, HASHTAB::asciiLower);
+        const auto hasAccents = [&](const TQKLINE& line) { return !isAscii(image.lineText(line)); };
+        if (section.kind != kwDigests && std::ranges::any_of(linesOf(image, section), hasAccents))
+          bySection[i].names = hashLines(section, HASHTAB::lower);
+      }
     }
     uint32_t budget = kMaxListLines;
     for (uint32_t i = 0; i < image.sectionCount; ++i)
@@ -85,6 +96,7 @@ struct HSTUFF::Index {
   // What only some kinds of sections have.
   struct Extras {
     std::unique_ptr<HASHTAB> texts;
+    std::unique_ptr<HASHTAB> names;  // the same lines with their accents, if they have any
     std::unique_ptr<KeyIndex> keys;
     std::vector<Member> members;
     std::vector<WordGroup> groups;
@@ -119,9 +131,9 @@ struct HSTUFF::Index {
     return i;
   }
 
-  std::unique_ptr<HASHTAB> hashLines(const TQKSECTION& section) const {
+  std::unique_ptr<HASHTAB> hashLines(const TQKSECTION& section, HASHTAB::Fold fold) const {
     auto table = std::make_unique<HASHTAB>();
-    table->flags = section.kind == kwDigests ? HASHTAB::exact : HASHTAB::asciiLower;
+    table->flags = section.kind == kwDigests ? HASHTAB::exact : fold;
     table->setCapacity(static_cast<int32_t>(section.lineCount));
     for (const TQKLINE& line : linesOf(image, section))
       table->insert(image.lineText(line), reinterpret_cast<uintptr_t>(&line));
@@ -253,10 +265,14 @@ const TQKLINE* HSTUFF::hashedFind(const TQKSECTION* section, TBLOCK text) const 
 }
 
 const TQKLINE* HSTUFF::findHashed(const TQKSECTION* section, TBLOCK key) const {
-  const HASHTAB* texts = section ? index_->extras(section).texts.get() : nullptr;
-  uintptr_t line = 0;
-  if (texts) texts->find(key, line);
-  return reinterpret_cast<const TQKLINE*>(line);
+  return section ? lineIn(index_->extras(section).texts.get(), key) : nullptr;
+}
+
+const TQKLINE* HSTUFF::hashedFindName(const TQKSECTION* section, TBLOCK name) const {
+  const HASHTAB* const names = section ? index_->extras(section).names.get() : nullptr;
+  if (names) return lineIn(names, name);
+  const bool isExact = section && section->kind == kwDigests;
+  return isExact || isAscii(name) ? hashedFind(section, name) : nullptr;
 }
 
 const TQKLINE* HSTUFF::hashedFindMD5Key(const SectionName& section, TBLOCK digest) const {
@@ -271,9 +287,8 @@ const TQKLINE* HSTUFF::hashedFindFromBlockList(const SectionName& section, const
   n = std::min(n, items.count());
   for (uint32_t i = 0; i < n; ++i) {
     TBLOCK item = items[i];
-    if (!isAscii(item)) continue;  // accents make another address
     if (domainOnly) item = toBlock(item.view().substr(item.view().rfind('@') + 1));  // all without an "@"
-    if (const TQKLINE* line = hashedFind(found, item)) return line;
+    if (const TQKLINE* line = hashedFindName(found, item)) return line;
   }
   return nullptr;
 }

@@ -106,6 +106,10 @@ class HSTUFF {
     return hashedFind(sectionByName(section), text);
   }
   const TQKLINE* hashedFindMD5Key(const SectionName& section, TBLOCK digest) const;
+  // The same for addresses and domains: accents make another one.
+  const TQKLINE* hashedFindName(const SectionName& section, TBLOCK name) const {
+    return hashedFindName(sectionByName(section), name);
+  }
   // The first of the first n addresses that is listed; with domainOnly what stands behind their last "@".
   const TQKLINE* hashedFindFromBlockList(const SectionName& section, const TBLOCKVECT& items, uint32_t n,
                                          bool domainOnly) const;
@@ -142,8 +146,8 @@ class HSTUFF {
 
   const KeyIndex* keyIndex(const TQKSECTION* section) const;  // null for other sections
   const SectionMarks& sectionMarks() const;                   // of all keyword sections
-  std::span<const NeededLetters> termLetters() const;  // by index in the image's term table
-  std::span<const uint64_t> spellings() const;         // that keywords need, by index in its word table
+  std::span<const NeededLetters> termLetters() const;         // by index in the image's term table
+  std::span<const uint64_t> spellings() const;  // that keywords need, by index in its word table
 
   // Appends the dictionary's version, and the engine's in parentheses where they differ.
   void getVersion(STR& out) const;
@@ -155,6 +159,7 @@ class HSTUFF {
 
  private:
   HSTUFF();
+  const TQKLINE* hashedFindName(const TQKSECTION* section, TBLOCK name) const;
   const TQKLINE* findHashed(const TQKSECTION* section, TBLOCK key) const;
   template <class Use>
   const TQKLINE* firstPattern(const TQKSECTION* section, KwKind kind, Use use) const;

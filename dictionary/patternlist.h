@@ -1,5 +1,5 @@
 // PatternList: a list of patterns with stars (see TBLOCK::BlockMatchBuf), made to be asked about thousands of
-// texts, however long it is. Accents are ignored in texts for people alone.
+// texts, however long it is.
 #pragma once
 
 #include <cstdint>
@@ -10,8 +10,9 @@
 
 class PatternList {
  public:
-  explicit PatternList(bool forPeople = false)
-      : matches_(forPeople ? TBLOCK::BlockMatchBuf : syntax::matchBuf) {}
+  using Match = bool (*)(TBLOCK text, TBLOCK pattern);  // at most without case and accents
+
+  explicit PatternList(Match matches = syntax::matchBuf) : matches_(matches) {}
 
   void append(TBLOCK pattern);  // the bytes stay the caller's
   void empty();                 // clears it
@@ -28,7 +29,7 @@ class PatternList {
     uint32_t last = 0, size = 0;
   };
 
-  bool (*matches_)(TBLOCK text, TBLOCK pattern);
+  Match matches_;
   TBLOCKVECT patterns_;
   std::vector<uint64_t> pairs_;   // of each pattern's letters
   std::vector<uint32_t> before_;  // the number that stands before each in its row; 0: none

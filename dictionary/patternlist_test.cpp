@@ -15,7 +15,7 @@ TEST(PatternList, FindsTheFirstThatFits) {
     int first;
   } cases[] = {{"abcd", 1},     {"AB", 1},      {"a", 4},       {"Xce", 2}, {"xbcdx", 3}, {"x", 0},
                {"a longer", 6}, {"Longest", 7}, {"so long", 8}, {"xx", 10}, {"", 10}};
-  PatternList list(true);
+  PatternList list(TBLOCK::BlockMatchBuf);
   for (const int others : {0, 100, 70'000}) {  // before them
     list.empty();
     std::vector<std::string> texts;

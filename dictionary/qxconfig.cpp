@@ -216,6 +216,11 @@ void QxConfig::Init(const char* text, const EntryCheck& check, const char* folde
   }
 }
 
+bool QxConfig::matchesWhiteLine(TBLOCK line, TBLOCK pattern) {
+  return syntax::beginsWith(line, "Subject:") ? TBLOCK::BlockMatchBuf(line, pattern)
+                                              : syntax::matchBuf(line, pattern);
+}
+
 void QxConfig::Clear() {
   for (HASHFILE* table : {&blackDomains, &whiteDomains, &blackPatterns, &whitePatterns}) table->clear();
   blackDomains.flags = whiteDomains.flags = HASHTAB::lower;

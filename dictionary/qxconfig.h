@@ -30,8 +30,11 @@ class QxConfig {
 
   HASHFILE blackDomains, whiteDomains;    // case-blind
   HASHFILE blackPatterns, whitePatterns;  // exact
-  PatternList blackUrls, whiteUrls, blackFroms, whiteFroms, blackHeaders, whiteHeaders, blackIps, whiteIps;
-  PatternList blackSubjects{true}, whiteSubjects{true};
+  PatternList blackUrls, whiteUrls, blackFroms, whiteFroms, blackIps, whiteIps;
+  // Texts for people are compared without accents. Elsewhere accents make another name, which is nobody's
+  // friend.
+  PatternList blackSubjects{TBLOCK::BlockMatchBuf}, whiteSubjects{TBLOCK::BlockMatchBuf};
+  PatternList blackHeaders{TBLOCK::BlockMatchBuf}, whiteHeaders{matchesWhiteLine};
   uint32_t lineCount = 0;
   STR profiles;  // joined by commas
   bool realtime = true;
@@ -40,6 +43,7 @@ class QxConfig {
   std::vector<std::string> problems;  // files and lines that can't be used, and why
 
  private:
+  static bool matchesWhiteLine(TBLOCK line, TBLOCK pattern);
   void Clear();
   BLOCK text_;
 };

@@ -125,8 +125,8 @@ void parseAttachments(const TQXMSG& message, AttachmentFacts& attachments) {
   UniqueIndex backgrounds;
   const TBLOCKVECT& backgroundIds = message.htmlContext.backgroundImages;
   const auto isBackground = [&](TBLOCK id) {
-    return backgrounds.find(id, false, backgroundIds.count(), [&](uint32_t i) { return backgroundIds[i]; }) >=
-           0;
+    return backgrounds.find(id, syntax::fold, backgroundIds.count(),
+                            [&](uint32_t i) { return backgroundIds[i]; }) >= 0;
   };
   Purse& purse = message.scan.purse ? *message.scan.purse : attachments.purse;
   // Half of the purse is shared out, so that bombs in front leave something for each file behind them.

@@ -52,7 +52,7 @@ void writeDomainPatterns(const TQXMSG& message, LinkFacts& links) {
 void listDomains(const TQXMSG& message, MailboxFacts& mailboxes, AttachmentFacts& attachments,
                  LinkFacts& links) {
   const auto list = [&](TBLOCK name, STRVECT& names) {
-    links.tld.addUnique(extractUrlTld(message.dico.index(), names.append(LowerDomain(name)).block()));
+    links.tld.addName(extractUrlTld(message.dico.index(), names.append(LowerDomain(name)).block()));
   };
   ParseEmailAddresses(mailboxes.emails, mailboxes.emailMailboxes, &message.dico.index());
   ParseEmailAddresses(attachments.attachEmail, attachments.attachMailboxes, &message.dico.index());

@@ -44,7 +44,7 @@ void listContacts(const TQXMSG& message, HostFacts& host, MailboxFacts& mailboxe
   links.linksInUse->getPhoneFromTelUrl(body.phones);
   links.linksInUse->getdHttpTldList(links.tld);
   message.htmlContext.images.getdHttpTldList(links.tld);
-  links.tld.addUnique(extractUrlTld(message.dico.index(), message.header.hdrMessageId));
+  links.tld.addName(extractUrlTld(message.dico.index(), message.header.hdrMessageId));
 
   // IPv6 addresses in their one canonical form.
   for (uint32_t i = 0; i < host.ip.count(); ++i) {

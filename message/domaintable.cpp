@@ -6,7 +6,8 @@
 
 void DomainTable::add(TBLOCK domain, TBLOCK url) {
   const auto count = static_cast<uint32_t>(domains_.size());
-  const int64_t known = index_.findOrAdd(domain, true, count, [this](uint32_t i) { return domains_[i]; });
+  const int64_t known =
+      index_.findOrAdd(domain, TBLOCK::NoConvTable, count, [this](uint32_t i) { return domains_[i]; });
   if (known < 0) domains_.push_back(domain);
   urls_.push_back({known < 0 ? count : static_cast<uint32_t>(known), url});
 }

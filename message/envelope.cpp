@@ -42,7 +42,7 @@ void addClientAddresses(TBLOCK list, TBLOCKVECT& out) {
   };
   list = Unenclosed(list, '[', ']');
   while (!list.empty()) {
-    out.addUnique(clientAddress(Unenclosed(cutBefore(list, separates), '[', ']')));
+    out.addName(clientAddress(Unenclosed(cutBefore(list, separates), '[', ']')));
     cutBefore(list, [=](uint8_t c) { return !separates(c); });
   }
 }
@@ -101,7 +101,7 @@ void defineRegexFields(HostFacts& host, STR& hdr, int id, const TBLOCKVECT& valu
     case regexField("SmtpTo"):
       if (!force && host.smtpTo.count()) break;
       host.smtpTo.empty();
-      for (const TBLOCK value : values) host.smtpTo.addUnique(bracketed(value).value_or(value.trimmed()));
+      for (const TBLOCK value : values) host.smtpTo.addName(bracketed(value).value_or(value.trimmed()));
       break;
     case regexField("SmtpIp"):
       if (const TBLOCK address = clientAddress(first); mayReplace(host.smtpIp) && !address.empty())

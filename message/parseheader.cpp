@@ -67,7 +67,7 @@ void TQXMSG::parseHeader() {
   noteHeaderLines(*this, header, relays);
 
   parseReceivedFields(*this, relays);
-  host.ip.addUnique(relays.originIp);
+  host.ip.addName(relays.originIp);
   if (relays.rcvd) getAdnFromBlock(regexField("AdnById"), relays.rcvd->idPart, shapes.adnById);
   if (relays.hdrFor.empty()) readHeaderField("delivered-to", relays.hdrFor);
   parseDates(header, relays);
@@ -168,7 +168,7 @@ void parseMailboxes(const TQXMSG& message, MailboxFacts& mailboxes) {
                  {message.header.hdrSender, mailboxes.senderMailbox}};
   for (const auto& [text, box] : senders) {
     box = ParseMailBox(text, &message.dico.index());
-    mailboxes.emails.addUnique(box.address);
+    mailboxes.emails.addName(box.address);
   }
 
   const TBLOCK from = message.header.hdrFrom;
@@ -182,7 +182,7 @@ void parseMailboxes(const TQXMSG& message, MailboxFacts& mailboxes) {
     if (box.address.empty() || syntax::isSame(box.address, mailboxes.fromMailbox.address)) continue;
     if (mailboxes.otherSenders.count() == ScanLimits::otherSenders) break;
     mailboxes.otherSenders.add(box);
-    mailboxes.emails.addUnique(mailboxes.otherSenders.get(mailboxes.otherSenders.count() - 1).address);
+    mailboxes.emails.addName(mailboxes.otherSenders.get(mailboxes.otherSenders.count() - 1).address);
   }
 }
 

@@ -67,7 +67,7 @@ TBLOCKVECT TQXMSG::deliverers() const {
 
 TBLOCKVECT TQXMSG::allClients() const {
   TBLOCKVECT addresses = deliverers();
-  for (const TBLOCK address : host.ip) addresses.addUnique(address);
+  for (const TBLOCK address : host.ip) addresses.addName(address);
   return addresses;
 }
 

@@ -60,7 +60,8 @@ void addClockTags(const TMIMEOLEID& id, const BLOCKDATE& date, STR& tags) {
 bool shareEntry(const STRVECT& a, const STRVECT& b) {
   UniqueIndex index;
   return std::ranges::any_of(b, [&](const STR& entry) {
-    return index.find(entry.block(), true, a.count(), [&](uint32_t i) { return a[i].block(); }) >= 0;
+    return index.find(entry.block(), TBLOCK::NoConvTable, a.count(),
+                      [&](uint32_t i) { return a[i].block(); }) >= 0;
   });
 }
 

@@ -14,11 +14,11 @@ void addEntries(TBLOCK value, TBLOCKVECT& entries) {
       const TBLOCK inside =
           TBLOCK::BlockNextToken(value, static_cast<char>(c), c == '(' ? ')' : '>', true, false);
       value.advance(inside.len + 2);
-      if (c == '<') entries.addUnique(inside.trimmed());
+      if (c == '<') entries.addName(inside.trimmed());
     } else if (c == ' ' || c == ',') {
       value.advance(1);
     } else {
-      entries.addUnique(cutBefore(value, [](uint8_t b) { return b == ','; }).trimmed());
+      entries.addName(cutBefore(value, [](uint8_t b) { return b == ','; }).trimmed());
     }
   }
 }
@@ -43,7 +43,7 @@ void readUnsubscribes(const TQXMSG& message, UnsubscribeFacts& out) {
     url.parseUrl(entry, &message.dico.index());
     if (url.protocol == upMailto) {
       TBLOCK rest = entry;
-      out.unsubEmail.addUnique(TBLOCK::BlockBeforeChar(rest, '?').from(kMailtoLength), true);
+      out.unsubEmail.addName(TBLOCK::BlockBeforeChar(rest, '?').from(kMailtoLength), true);
     }
     if (!url.domain.empty()) out.unsubDomain.append(url.domain);
   }

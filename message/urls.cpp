@@ -47,11 +47,11 @@ TBLOCK anonymousUrl(TBLOCK url, const STR& shape, STRVECT& store) {
 
 void addForms(const HSTUFF& dico, const TLINKITEM& link, const STR& shape, UrlFacts& out) {
   const TBLOCK url = link.url.url, anonymous = anonymousUrl(url, shape, out.store);
-  if (anonymous.ptr != url.ptr) out.urlEx.addUnique(anonymous);
+  if (anonymous.ptr != url.ptr) out.urlEx.addName(anonymous);
   AddUrlForms(url, &dico, out.urlEx, out.store);
   if (anonymous.ptr == url.ptr) return;
   const TBLOCK form = UrlWithoutFragment(anonymous);
-  out.urlEx.addUnique(form);
+  out.urlEx.addName(form);
   if (STR work; HideUrlPII(form, work)) out.urlEx.addUnique(out.store.append(work).block(), false, true);
 }
 

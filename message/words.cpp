@@ -37,10 +37,10 @@ Echo echoIn(TBLOCK text, Words words) {
 std::vector<Echo> echoesIn(Words other, Words words) {
   other = other.first(std::min<size_t>(other.size(), wordLimit));  // parts of words may have made it longer
   // Equal words have equal numbers. `words` is the shorter list by far.
-  UniqueIndex index(TBLOCK::LowerConvTable);
+  UniqueIndex index;
   const UniqueIndex::Entry entry = [=](uint32_t i) { return words[i]; };
   const auto number = [&](TBLOCK word) {
-    return index.find(word, false, static_cast<uint32_t>(words.size()), entry);
+    return index.find(word, TBLOCK::LowerConvTable, static_cast<uint32_t>(words.size()), entry);
   };
   std::vector<int64_t> numbers;
   for (const TBLOCK word : other) numbers.push_back(number(word));
@@ -125,14 +125,14 @@ void findSenderEchoes(const TQXMSG& message, TBLOCKVECT& out) {
                    std::ranges::find_if(message.body.aliasWords, [](TBLOCK word) {
                      return word.empty() || word.front() == TBLOCKVECT::sep;
                    }));
-  const TBLOCKVECT bodyWords = outerWords(message.body.words);
+  const TBLOCKVECT bodyWords = outerWords(message.body.words), unsure = outerWords(message.body.unsureWords);
   const std::vector<Echo> inSubject = echoesIn(message.body.subjectWords, name),
-                          inBody = echoesIn(bodyWords, name);
+                          inBody = echoesIn(bodyWords, name), inUnsure = echoesIn(unsure, name);
   uint32_t listed = 0;  // bytes: pieces may overlap
   for (size_t i = 0; i < name.size() && listed < ScanLimits::senderEchoes;) {
     const Words rest = name.subspan(i);
     Echo best;
-    for (const Echo& echo : {echoIn(site, rest), echoIn(user, rest), inSubject[i], inBody[i]})
+    for (const Echo& echo : {echoIn(site, rest), echoIn(user, rest), inSubject[i], inBody[i], inUnsure[i]})
       if (echo.words > best.words) best = echo;
     if (!best.words) {
       ++i;
@@ -152,7 +152,7 @@ void findSenderEchoes(const TQXMSG& message, TBLOCKVECT& out) {
     return std::ranges::any_of(patterns, [=](TBLOCK p) { return TBLOCK::BlockMatchBuf(text, p); });
   };
   if (anyFits(message.body.aliasWords, from) || anyFits(message.body.subjectWords, from))
-    out.addUnique(from, true);
-  else if (anyFits(message.body.subjectWords, site) || anyFits(bodyWords, site))
-    out.addUnique(site, true);
+    out.addName(from, true);
+  else if (anyFits(message.body.subjectWords, site) || anyFits(bodyWords, site) || anyFits(unsure, site))
+    out.addName(site, true);
 }

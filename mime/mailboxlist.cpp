@@ -47,7 +47,7 @@ bool CheckSortedRecips(const TMAILBOXVECT& recipients, const TMAILBOX& sender) {
   constexpr uint32_t kLeast = 5;
   if (recipients.count() < kLeast) return false;
   TBLOCKVECT addresses;
-  for (const TMAILBOX& box : recipients) addresses.addUnique(box.address, true);
+  for (const TMAILBOX& box : recipients) addresses.addName(box.address, true);
   if (addresses.count() < kLeast) return false;
 
   const Address first(addresses[0]);

@@ -39,9 +39,9 @@ void AddUrlForms(TBLOCK url, const HSTUFF* dico, TBLOCKVECT& forms, STRVECT& sto
   if (parsed.domain.empty()) return;
 
   const auto addUpTo = [&](const uint8_t* end) {
-    forms.addUnique(withoutEnd(TBLOCK::between(parsed.domain.begin(), end)));
+    forms.addName(withoutEnd(TBLOCK::between(parsed.domain.begin(), end)));
   };
-  forms.addUnique(TBLOCK::between(parsed.domain.begin(), text.end()));
+  forms.addName(TBLOCK::between(parsed.domain.begin(), text.end()));
   if (!query.empty()) {
     if (const int64_t second = query.find('?'); second >= 0) addUpTo(query.begin() + second);
     addUpTo(query.begin());
