@@ -50,7 +50,7 @@ TEST(Words, InPiecesOrPadded) {
             "");
   // What perhaps nobody sees counts, too.
   EXPECT_EQ(causesOf(checkBlackWords,
-                     "Content-Type: text/html\r\n\r\nHello <b style='opacity:var(--x)'>VIxAGRA</b> Ann",
+                     "Content-Type: text/html\r\n\r\nHello <b style='opacity:.3'>VIxAGRA</b> Ann",
                      dictionary),
             "Hard word VIAGRA (200)");
 }

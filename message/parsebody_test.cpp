@@ -190,7 +190,7 @@ const struct {
      text("x", "From: Cheap Pills <a@b.com>\r\nSubject: cheap pills\r\n"),
      {{"Sender", {"Cheap Pills"}}}},
     {"or what perhaps nobody sees",
-     html("x <b style='opacity:var(--x)'>cheap pills</b> x", "From: Cheap Pills <a@b.com>\r\n"),
+     html("x <b style='opacity:.3'>cheap pills</b> x", "From: Cheap Pills <a@b.com>\r\n"),
      {{"Sender", {"Cheap Pills"}}}},
     {"Lines by their words",
      text("Dear Sir\r\n\r\nnew pills here"),
