@@ -166,6 +166,41 @@ TEST(Verdict, WhatOtherMailProgramsShowCountsToo) {
   }
 }
 
+TEST(Verdict, FilesMayBeInAnyScriptButNoSpam) {
+  const std::string foreign =
+                        "Здравствуйте, отправляю вам подписанный договор. Сообщите, пожалуйста, удобную дату "
+                        "следующей встречи.",
+                    spam = "Buy our very cheap pills";
+  const std::string type = "Content-Type: text/plain; charset=utf-8", name = "; name=a.txt",
+                    attached = "\r\nContent-Disposition: attachment; filename=a.txt";
+  const struct {
+    std::string file;
+    bool isSpam;
+  } cases[] = {
+      {type + attached + "\r\n\r\n" + foreign, false},
+      {type + name + "\r\n\r\n" + foreign, false},
+      {type + "\r\n\r\n" + foreign, true},
+      {type + attached + "\r\n\r\n" + spam, true},
+      {type + name + "\r\n\r\n" + spam, true},
+  };
+  for (const auto& c : cases) {
+    TestMessage message("[^=SpamRegex]\n<150>pills: (Content=pills)\n");
+    judge(message, withParts("--b\r\n" + type + "\r\n\r\nHello Ann\r\n--b\r\n" + c.file + "\r\n"));
+    EXPECT_EQ(message.evidence.spamState, c.isSpam ? QX_SPAM : QX_CLEAN) << c.file << message.causes();
+  }
+}
+
+TEST(Verdict, OutlookMayShowAnotherPage) {
+  std::string page = "Subject: x\r\nContent-Type: text/html\r\n\r\n<!--[if !mso]><!-->";
+  for (int i = 0; i < 60; ++i) page += "The minutes of our meeting. ";
+  page +=
+      "<!--<![endif]--><!--[if mso]>Buy our very cheap pills today, as many as you can get hold of, and tell "
+      "all "
+      "your friends<![endif]-->";
+  TestMessage message("[^=SpamRegex]\n<150>pills: (Content=pills)\n<-100>minutes: (Content=minutes)\n");
+  EXPECT_EQ(judge(message, page), "^pills (150)");
+}
+
 TEST(Verdict, WhatComesBackMayBeInAnyScript) {
   const std::string letter =
       "--b\r\nContent-Type: message/rfc822\r\n\r\nSubject: hello\r\n"

@@ -82,6 +82,9 @@ TEST(Charset, ConvertsToInternalForm) {
       {"iso-8859-15", "\xA4\xBD", "\x80\x9C"},
       {"us-ascii", "\xE9", "\xE9"},
       {"koi8-r", "\xE1\xF6", "A\x81"},
+      {"ibm866", "\x80\x86", "A\x81"},
+      {"x-mac-cyrillic", "\x80\x86", "A\x81"},
+      {"csISOLatinCyrillic", "\xB0\xB6", "A\x81"},
       {"gb2312", "a\xD6\xD0\xA3\xC1.",
        "a\x90"
        "A."},
@@ -270,7 +273,8 @@ TEST(Charset, AgreesWithIconv) {
         "windows-1256", "windows-1257", "windows-1258", "iso-8859-1",   "iso-8859-2",   "iso-8859-3",
         "iso-8859-4",   "iso-8859-5",   "iso-8859-6",   "iso-8859-7",   "iso-8859-8",   "iso-8859-9",
         "iso-8859-10",  "iso-8859-11",  "iso-8859-13",  "iso-8859-14",  "iso-8859-15",  "iso-8859-16",
-        "koi8-r",       "koi8-u",       "big5",         "gb2312",       "euc-jp",       "euc-kr"}) {
+        "koi8-r",       "koi8-u",       "ibm866",       "big5",         "gb2312",       "euc-jp",
+        "euc-kr"}) {
     const iconv_t converter = iconv_open("utf-16le", name);
     ASSERT_NE(converter, iconv_t(-1)) << name;
     const bool pairs = named(name).family == csDoubleByte;

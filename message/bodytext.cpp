@@ -3,6 +3,7 @@
 #include <functional>
 #include <utility>
 
+#include "content/outlookview.h"
 #include "core/runs.h"
 #include "message/stages.h"
 
@@ -64,6 +65,19 @@ void cutTrailer(const TQXMSG& message, TBLOCK& text) {
   }
 }
 
+// Outlook may show another page than all others.
+void addOutlookReading(BLOCKMSG& msg, TBLOCK source) {
+  std::vector<HtmlDocument> documents = msg.htmlDocuments(source);
+  std::vector<STR> views(documents.size());
+  bool isOther = false;
+  for (size_t i = 0; i < documents.size(); ++i)
+    if (!documents[i].isPlain && WriteOutlookView(documents[i].text, views[i])) {
+      documents[i].text = views[i].block();
+      isOther = true;
+    }
+  if (isOther) msg.addReading(*msg.htmlPart, documents);
+}
+
 }  // namespace
 
 WBLOCK writableText(TQXMSG& message) {
@@ -94,6 +108,7 @@ void readBodyText(TQXMSG& message) {
   }
 
   if (const TBLOCK source = msg.getHtmlBlock(); !source.empty()) {
+    if (!message.scan.isReading) addOutlookReading(msg, source);
     ParseHtml(msg.htmlPart->writableContent(), msg.htmlDocuments(source), html, &dico);
     const TBLOCK shown = html.text.leftTrimmed();
     // A page without anything to see is none.

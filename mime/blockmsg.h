@@ -32,6 +32,8 @@ class BLOCKMSG : public BLOCKPART {
   void takeTexts(const ShownTexts& texts);
   // Notes that other programs show these texts, as they are now.
   void addReading(const std::vector<BLOCKPART*>& texts, ShownTexts::Kind kind = ShownTexts::ownTexts);
+  // The same for texts that are written anew, in place of those of a part.
+  void addReading(BLOCKPART& part, const std::vector<HtmlDocument>& documents);
   // Reads the parts of a message inside another one, but chooses no main ones. Keeps the buffer, which may
   // hold the text.
   void parseInner(TBLOCK text, BLOCK&& buffer);

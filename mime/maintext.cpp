@@ -280,6 +280,21 @@ void BLOCKMSG::addReading(const std::vector<BLOCKPART*>& texts, ShownTexts::Kind
   for (BLOCKPART* const part : texts) part->flags |= pfRead;
 }
 
+void BLOCKMSG::addReading(BLOCKPART& part, const std::vector<HtmlDocument>& documents) {
+  uint32_t length = 0;
+  for (const HtmlDocument& document : documents) length += document.text.len;
+  ShownTexts& reading = otherReadings.emplace_back();
+  reading.parts = {&part};
+  if (reading.joined.capacity() < length && !reading.joined.addSpace(length - reading.joined.capacity()))
+    return;
+  for (HtmlDocument document : documents) {
+    const uint32_t start = reading.joined.length();
+    reading.joined.add(document.text);
+    document.text = reading.joined.block().from(start);
+    reading.documents.push_back(document);
+  }
+}
+
 void BLOCKMSG::takeTexts(const ShownTexts& texts) {
   const auto isPlain = [](const HtmlDocument& text) { return text.isPlain; };
   const bool isAllPlain = std::ranges::all_of(texts.documents, isPlain);

@@ -1,0 +1,71 @@
+#include "content/outlookview.h"
+
+#include <algorithm>
+
+#include "core/compare.h"
+
+namespace {
+
+constexpr uint32_t kFewLetters = 60;  // labels of buttons that others get in another form
+
+// The text up to a mark, which the rest then follows; all of it without one.
+TBLOCK cutAt(TBLOCK& text, std::string_view mark) {
+  const int64_t at = syntax::find(text, mark);
+  const TBLOCK before = text.first(at < 0 ? text.len : static_cast<uint32_t>(at));
+  text.advance(at < 0 ? text.len : before.len + static_cast<uint32_t>(mark.size()));
+  return before;
+}
+
+// Letters that are shown: not those of tags, entities, styles and settings.
+uint32_t lettersIn(TBLOCK html) {
+  uint32_t letters = 0;
+  while (!html.empty()) {
+    const uint8_t c = html.front();
+    if (c == '<') {
+      for (const std::string_view element : {"style", "xml", "title", "script"})
+        if (syntax::beginsWith(html.from(1), element)) {
+          const int64_t end = syntax::find(html, "</" + std::string(element));
+          html = html.from(end < 0 ? html.len : static_cast<uint32_t>(end));
+          break;
+        }
+      cutAt(html, ">");
+    } else if (c == '&') {
+      while (!html.empty() && html.front() != ';' && html.front() > ' ') html.advance(1);
+    } else {
+      letters += (BitChars[c] & bitLetter) != 0;
+      html.advance(1);
+    }
+  }
+  return letters;
+}
+
+}  // namespace
+
+bool WriteOutlookView(TBLOCK page, STR& out) {
+  constexpr std::string_view opening = "<!--[if", closing = "<![endif]";
+  constexpr uint32_t kLongestCondition = 200;
+  uint32_t letters = 0;
+  out.clear();
+  while (true) {
+    out.add(cutAt(page, opening));
+    if (page.empty()) break;
+    TBLOCK start = page.first(kLongestCondition);
+    const TBLOCK condition = cutAt(start, "]");
+    if (!start.view().starts_with('>') || !syntax::contains(condition, "mso")) {
+      out += opening;  // for Word, or browsers of old
+      continue;
+    }
+    page.advance(condition.len + 2);
+    TBLOCK text = cutAt(page, closing);
+    cutAt(page, ">");
+    if (condition.find('!') >= 0) continue;  // for all others
+    // Where others see it, too, a comment opens behind it.
+    const size_t open = text.view().rfind("<!--");
+    const bool isForAll =
+        open != std::string_view::npos && text.view().find("-->", open) == std::string_view::npos;
+    if (isForAll) text = text.first(static_cast<uint32_t>(open));
+    if (!isForAll) letters += lettersIn(text);
+    out.add(text);
+  }
+  return letters >= kFewLetters;
+}

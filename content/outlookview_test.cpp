@@ -1,0 +1,34 @@
+#include "content/outlookview.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+TEST(OutlookView, HasWhatOutlookAloneShowsAndLacksWhatItDoesNot) {
+  const std::string words =
+      "for readers of Outlook alone there are many words in this text, which nobody else sees";
+  const struct {
+    std::string page, view;  // none: all see the same
+  } cases[] = {
+      {"a<!--[if mso]>" + words + "<![endif]-->b", "a" + words + "b"},
+      {"a<!--[IF (gte MSO 9)|(IE)]><i>" + words + "</i><![endif]--><!--[if !mso]><!-->c<!--<![endif]-->d",
+       "a<i>" + words + "</i>d"},
+      {"<!--[if !mso]>a<![endif]--><!--[if IE]>b<![endif]--><!--[if !vml]-->c<!--[endif]--><!--[if mso]>" +
+           words,
+       "<!--[if IE]>b<![endif]--><!--[if !vml]-->c<!--[endif]-->" + words},
+      {"a<!--[if mso]><table><tr><td>&nbsp;<![endif]-->b", ""},
+      {"a<!--[if mso]><style>" + words + "</style><xml>" + words + "</xml><![endif]-->b", ""},
+      {"a<!--[if mso]><!-->" + words + "<!--<![endif]-->b", ""},
+      {"a<!--[if !mso]><!-->" + words + "<!--<![endif]-->b", ""},
+      {"a<!--[if mso]><style>" + words, ""},
+  };
+  for (const auto& c : cases) {
+    STR view;
+    EXPECT_EQ(WriteOutlookView(toBlock(c.page), view), !c.view.empty()) << c.page;
+    if (!c.view.empty()) {
+      EXPECT_EQ(view, c.view);
+    }
+  }
+}
+
+}  // namespace
