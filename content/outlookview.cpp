@@ -44,6 +44,7 @@ uint32_t lettersIn(TBLOCK html) {
 bool WriteOutlookView(TBLOCK page, STR& out) {
   constexpr std::string_view opening = "<!--[if", closing = "<![endif]";
   constexpr uint32_t kLongestCondition = 200;
+  if (syntax::find(page, opening) < 0) return false;
   uint32_t letters = 0;
   out.clear();
   while (true) {
