@@ -24,13 +24,6 @@ std::string quoted(const std::string& file) {
   return text;
 }
 
-std::string hex(const std::string& file) {
-  constexpr char digits[] = "0123456789abcdef";
-  std::string text;
-  for (const char c : file) text += {digits[c >> 4 & 15], digits[c & 15]};
-  return text;
-}
-
 std::string withMacro(const std::string& source) {
   TestCompound file;
   file.stream(u"One", testVbaSource(source));
@@ -107,6 +100,10 @@ TEST(Attachments, ScoreByWhatIsInThem) {
       {"package", testAttachment("a.docm", document), macro},
       {"template", testAttachment("a.dotm", document), macro},
       {"another name", testAttachment("a.doc", document), macro},
+      {"no name",
+       "--b\r\nContent-Type: application/octet-stream\r\nContent-Transfer-Encoding: base64\r\n\r\n" +
+           base64(document),
+       macro},
       {"quoted-printable", testPart("a.docm", "quoted-printable", quoted(document)), macro},
       {"binary", testPart("a.docm", "binary", document), macro},
       {"stray character", testAttachment("a.docm", document, "!"), macro},
@@ -114,7 +111,7 @@ TEST(Attachments, ScoreByWhatIsInThem) {
       {"document in a document", testAttachment("a.docx", package("word/embeddings/b.docm", document)),
        macro},
       {"document as text", testAttachment("a.xml", "<binData>" + base64(project) + "</binData>"), macro},
-      {"document in RTF", testAttachment("a.rtf", "{\\rtf1{\\*\\objdata " + hex(project) + "}}"), macro},
+      {"document in RTF", testAttachment("a.rtf", "{\\rtf1{\\*\\objdata " + testHex(project) + "}}"), macro},
       {"document in PDF",
        testAttachment("a.pdf", "%PDF-1.4 1 0 obj<<>>stream\n" + document + "\nendstream endobj"), macro},
       {"document in a message", testAttachment("a.msg", message.build()), macro},

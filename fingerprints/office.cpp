@@ -10,6 +10,7 @@
 #include "fingerprints/officetext.h"
 #include "fingerprints/textsearch.h"
 #include "office/document.h"
+#include "toolkit/filekind.h"
 #include "toolkit/purse.h"
 
 namespace {
@@ -44,8 +45,10 @@ constexpr Token<PackageFlag> kArchiveDefects[] = {
     {PackageFlag::emptyZip, ":EMPTY-ZIP"},
 };
 
-// The stream of a file that is attached to a message which Outlook has saved.
+// The stream of a file that is attached to a message which Outlook has saved, and the starts of those beside
+// it that name the file.
 constexpr std::string_view kAttachedToMessage = "__substg1.0_37010102";
+constexpr std::string_view kAttachedNames[] = {"__substg1.0_3707", "__substg1.0_3704"};
 
 constexpr Token<PackageFlag> kPackageFindings[] = {
     {PackageFlag::invalidMetadataFound, ":INV-METADATA"},
@@ -90,12 +93,24 @@ const char* tokenOf(const compound_embedded_file_s& file) {
 // Rules see only the first 1,000 characters of a shape: what counts needs the last of them.
 constexpr size_t kMostHarmless = 900;
 
+std::string nameOfAttached(const compound_dir_entry_s& file) {
+  if (!file.parent) return {};
+  for (const std::string_view start : kAttachedNames)
+    for (const compound_dir_entry_s* entry : file.parent->children) {
+      if (!entry->hasData() || !startsWithNoCase(entry->printableName(), start)) continue;
+      std::string name = *entry->stream;
+      std::erase(name, '\0');  // most are in UTF-16
+      return name;
+    }
+  return {};
+}
+
 // Takes the texts that it lists out of the documents.
 class OfficeDescription {
  public:
   OfficeDescription(const HSTUFF& dico, const SectionName& section, STR& fingerprint, STRVECT& uris,
-                    STRVECT& macros)
-      : dico_(dico), section_(section), out_(fingerprint), uris_(uris), macros_(macros) {}
+                    STRVECT& macros, const OnInnerFile& onInner)
+      : dico_(dico), section_(section), out_(fingerprint), uris_(uris), macros_(macros), onInner_(onInner) {}
 
   // Of an unsound document only what runs or is fetched.
   void describe(office_document_s& document, bool isSound) {
@@ -108,12 +123,12 @@ class OfficeDescription {
   }
   // Likewise of a document that is saved as text.
   void describeText(std::string_view text) {
-    OfficeText found;
-    spendOn([&] { readOfficeText(text, found); });
+    std::vector<ooxml_uri_s> uris;
     spendOn([&] {
-      for (const std::string& file : found.files) describeInner(file);
+      readOfficeText(
+          text, [this](std::string_view file) { describeInner(file); }, uris);
     });
-    describeUris(found.uris);
+    describeUris(uris);
   }
   // Whether there may be more in it than could be afforded. No honest document costs so much.
   bool isCostly() const { return isCostly_; }
@@ -170,11 +185,14 @@ class OfficeDescription {
     for (vba_project_s& project : document.vbaProjects)
       for (code_module_s& module : project.modules) describeMacro(module);
     for (const auto* files : {&document.embeddedFiles, &document.furtherFiles})
-      for (const compound_embedded_file_s& file : *files) describeInner(file.data);
-    for (const compound_dir_entry_s& entry : document.directory.entries)
-      if (entry.isStream() && entry.hasData() &&
-          (entry.isNamed("Package") || entry.isNamed(kAttachedToMessage)))
+      for (const compound_embedded_file_s& file : *files) describeInner(file.data, toBlock(file.name));
+    for (const compound_dir_entry_s& entry : document.directory.entries) {
+      if (!entry.isStream() || !entry.hasData()) continue;
+      if (entry.isNamed(kAttachedToMessage))
+        describeInner(*entry.stream, toBlock(nameOfAttached(entry)));
+      else if (isDocumentKind(fileKindByStart(toBlock(*entry.stream), {})))
         describeInner(*entry.stream);
+    }
   }
   void describeCode(ooxml_document_s& package, bool withObjects) {
     if (withObjects) {
@@ -184,7 +202,7 @@ class OfficeDescription {
     describeUris(package.uris);
     if (startsProgram(package)) out_ += ":DDE";
     for (const auto* files : {&package.embeddedFiles, &package.packages})
-      for (const ooxml_embedded_file_s& file : *files) describeInner(file.data);
+      for (const ooxml_embedded_file_s& file : *files) describeInner(file.data, toBlock(file.name));
   }
 
   void describeUris(std::vector<ooxml_uri_s>& uris) {
@@ -192,16 +210,19 @@ class OfficeDescription {
     for (ooxml_uri_s& uri : uris) uris_.append(std::move(uri.target));
   }
 
-  void describeInner(std::string_view file) {
+  void describeInner(std::string_view file, TBLOCK name = {}) {
     constexpr int kDeepest = 3;
     const FileType type = fileType(file);
-    if ((type != FileType::compound && type != FileType::zip) || depth_ == kDeepest) return;
+    const bool isOffice = type == FileType::compound || type == FileType::zip;
+    if (isOffice && depth_ == kDeepest) return;
     ++depth_;
     spendOn([&] {
       isCostly_ |= !Purse::payHalfFor([&] {
         office_document_s document;
-        parseOffice(file, document);
-        describeCode(document);
+        if (isOffice && parseOffice(file, document) != kOfficeOtherZip)
+          describeCode(document);
+        else if (onInner_)
+          onInner_(file, name);
       });
     });
     --depth_;
@@ -268,6 +289,7 @@ class OfficeDescription {
   STR& out_;
   STRVECT& uris_;
   STRVECT& macros_;
+  const OnInnerFile& onInner_;
   std::optional<MacroWords> words_;
   int depth_ = 0;
   bool isCostly_ = false;
@@ -276,7 +298,7 @@ class OfficeDescription {
 }  // namespace
 
 void newAdnFromBlockMSOF(TBLOCK data, bool isNamedSo, const HSTUFF& dico, const SectionName& section,
-                         STR& fingerprint, STRVECT& uris, STRVECT& macros) {
+                         STR& fingerprint, STRVECT& uris, STRVECT& macros, const OnInnerFile& onInner) {
   office_document_s document;
   const OfficeResult result = parseOffice(data.view(), document);
   STR found = "MS";
@@ -302,7 +324,7 @@ void newAdnFromBlockMSOF(TBLOCK data, bool isNamedSo, const HSTUFF& dico, const 
       found += ":ERR-UNDEF-GEN";
   }
   const size_t status = found.size();
-  OfficeDescription description(dico, section, found, uris, macros);
+  OfficeDescription description(dico, section, found, uris, macros, onInner);
   if (result == kOfficeUnknownType)
     description.describeText(data.view());
   else

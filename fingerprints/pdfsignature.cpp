@@ -8,7 +8,7 @@
 #include "core/ascii.h"
 #include "pdf/document.h"
 #include "pdf/pdf.h"
-#include "toolkit/filetype.h"
+#include "toolkit/filekind.h"
 
 namespace {
 

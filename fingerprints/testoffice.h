@@ -9,6 +9,14 @@
 #include "office/testvba.h"
 #include "toolkit/testzip.h"
 
+// As RTF has objects.
+inline std::string testHex(const std::string& file) {
+  constexpr char digits[] = "0123456789abcdef";
+  std::string text;
+  for (const char c : file) text += {digits[c >> 4 & 15], digits[c & 15]};
+  return text;
+}
+
 // The summary of a document with properties of 32 bits.
 inline std::string testSummary(const std::vector<std::pair<uint32_t, uint32_t>>& properties) {
   std::string ids, values;

@@ -7,9 +7,7 @@
 #include "core/md5.h"
 #include "dictionary/regexfields.h"
 #include "fingerprints/attachmentshape.h"
-#include "fingerprints/innerdocuments.h"
-#include "fingerprints/office.h"
-#include "fingerprints/pdfsignature.h"
+#include "fingerprints/filereaders.h"
 #include "fingerprints/sizeletter.h"
 #include "fingerprints/zip.h"
 #include "message/stages.h"
@@ -38,22 +36,6 @@ bool isFile(const BLOCKPART& part) {
   return !part.contentId.empty() || !part.fileName.empty() || isDocumentKind(part.fileKind);
 }
 
-// Offices go by what is in a file, and tell packages and texts by themselves.
-bool mayBeOffice(const BLOCKPART& part) {
-  return isOfficeFile(part) || part.fileKind == fkZip || part.fileKind == fkRtf ||
-         isOfficeExtension(part.extension);
-}
-
-void describeOffice(BLOCKPART& part, InnerDocuments& inner) {
-  const TBLOCK document = part.decodeContent();
-  if (document.empty()) return;
-  STR shape;
-  newAdnFromBlockMSOF(document, isOfficeFile(part) || isOfficeArchive(part), inner.dico, "Virus-MSOF", shape,
-                      inner.uris, inner.macros);
-  if (shape.empty() && part.fileKind == fkZip) inner.describeArchive(document.view());
-  addFilled(shape, inner.shapes);
-}
-
 void examineAttachment(const TQXMSG& message, BLOCKPART& part, AttachmentFacts& attachments) {
   const HSTUFF& dico = message.dico.index();
   const bool readsPdf = message.scan.pdfEnabled && !message.rules.hold("No-PdfParser");
@@ -72,21 +54,16 @@ void examineAttachment(const TQXMSG& message, BLOCKPART& part, AttachmentFacts& 
                      attachments.msofMacro);
     older = shape;
   });
-  InnerDocuments inner{dico, readsPdf, attachments.adnAttach, attachments.attachUrl, attachments.msofMacro};
-  if (part.fileKind == fkPdf && readsPdf) {
-    std::vector<std::string> documents;
-    addShape(attachments.adnAttach, [&](STR&) {
-      documents =
-          newAdnFromBlockPDF(part.decodeContent(), dico, attachments.attachUrl, attachments.attachEmailTexts,
-                             attachments.adnAttach, attachments.attachText);
-    });
-    if (readsOffice) std::ranges::for_each(documents, [&](const auto& file) { inner.describe(file); });
-  }
-  if (readsOffice) {
-    if (mayBeOffice(part)) describeOffice(part, inner);
-  } else if (isOfficeFile(part)) {
-    addFilled(older, attachments.adnAttach);  // once more
-  }
+  FileReading{dico,
+              readsPdf,
+              readsOffice,
+              attachments.adnAttach,
+              attachments.attachUrl,
+              attachments.msofMacro,
+              attachments.attachEmailTexts,
+              attachments.attachText}
+      .readAttached(part);
+  if (!readsOffice && isOfficeFile(part)) addFilled(older, attachments.adnAttach);  // once more
   if (part.fileKind == fkZip) {
     addShape(attachments.adnAttach, [&](STR& shape) {
       AdnFromBlockZIP(part.decodeContent(), dico, kZipLimit, shape, attachments.msofMacro);

@@ -10,7 +10,7 @@
 #include "core/str.h"
 #include "core/tblock.h"
 #include "core/tblockvect.h"
-#include "mime/filekind.h"
+#include "toolkit/filekind.h"
 
 class BLOCKMSG;
 class FieldParams;

@@ -104,6 +104,23 @@ TEST(Vba, TellsDefectsOfModules) {
   }
 }
 
+// Neither takes the other's place.
+TEST(Vba, ReadsBothModulesOfOneName) {
+  const std::string first = testVbaSource("first");
+  const auto project = [&](const TestModule& second) {
+    return withProject("Module=M", testVbaDir({{"M"}, second}),
+                       {{u"M", first + testVbaSource("second")}, {u"S", testVbaSource("second")}});
+  };
+  for (const TestModule& second :
+       {TestModule{"M", static_cast<uint32_t>(first.size())}, TestModule{.name = "M", .streamName = "S"}}) {
+    const auto document = project(second);
+    const auto& modules = document->vbaProjects.at(0).modules;
+    ASSERT_EQ(modules.size(), 2u);
+    EXPECT_TRUE(modules[0].source.starts_with("first"));
+    EXPECT_EQ(modules[1].source, "second");
+  }
+}
+
 // Offices read these files all the same.
 TEST(Vba, IsFoundInOddFiles) {
   TestCompound compound;

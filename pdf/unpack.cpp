@@ -8,7 +8,7 @@
 #include "pdf/find.h"
 #include "pdf/object.h"
 #include "pdf/values.h"
-#include "toolkit/filetype.h"
+#include "toolkit/filekind.h"
 #include "toolkit/inflate.h"
 
 namespace {

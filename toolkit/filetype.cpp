@@ -45,15 +45,6 @@ FileType fileType(std::string_view data) {
   return static_cast<FileType>(row - types);
 }
 
-bool isPdf(std::string_view data) {
-  return data.substr(0, 1024).find("%PDF-") != data.npos;
-}
-
-bool isDocument(std::string_view data) {
-  const FileType type = fileType(data);
-  return type == FileType::compound || type == FileType::zip || data.starts_with("{\\rt") || isPdf(data);
-}
-
 std::string_view nameOf(FileType type) {
   return type < FileType::unknown ? types[static_cast<size_t>(type)].name : "unknown";
 }

@@ -1,4 +1,4 @@
-// What a file is by its first bytes.
+// What a file within an Office document is by its first bytes, as documents are described by it.
 #pragma once
 
 #include <cstdint>
@@ -21,10 +21,6 @@ enum class FileType : uint32_t {
 };
 
 FileType fileType(std::string_view data);
-// Whether readers of PDF documents open it: they pass what stands in front of the first 1024 bytes' mark.
-bool isPdf(std::string_view data);
-// Whether data are a document that can hold macros, links or further documents.
-bool isDocument(std::string_view data);
 std::string_view nameOf(FileType type);
 
 // Where the first JPEG or PNG file begins in the data, or npos.

@@ -34,22 +34,6 @@ size_t tagEnd(std::string_view text) {
   return text.npos;
 }
 
-std::string undoReferences(std::string_view text) {
-  std::string plain;
-  for (size_t at; (at = text.find("&#")) != text.npos;) {
-    plain += text.substr(0, at);
-    text.remove_prefix(at);
-    const bool hex = text.size() > 2 && text[2] == 'x';
-    const char* const digits = text.data() + (hex ? 3 : 2);
-    uint32_t code = 0;
-    const auto [end, error] = std::from_chars(digits, text.data() + text.size(), code, hex ? 16 : 10);
-    const bool known = error == std::errc() && end != text.data() + text.size() && *end == ';' && code < 0x80;
-    plain += known ? static_cast<char>(code) : '&';
-    text.remove_prefix(known ? static_cast<size_t>(end + 1 - text.data()) : 1);
-  }
-  return plain += text;
-}
-
 }  // namespace
 
 std::string xmlStartTag(std::string_view element) {
@@ -127,6 +111,22 @@ XmlResult findAttribute(std::string_view attributes, const Pattern& attribute, s
   return XmlResult::found;
 }
 
+std::string undoXmlReferences(std::string_view text) {
+  std::string plain;
+  for (size_t at; (at = text.find("&#")) != text.npos;) {
+    plain += text.substr(0, at);
+    text.remove_prefix(at);
+    const bool hex = text.size() > 2 && text[2] == 'x';
+    const char* const digits = text.data() + (hex ? 3 : 2);
+    uint32_t code = 0;
+    const auto [end, error] = std::from_chars(digits, text.data() + text.size(), code, hex ? 16 : 10);
+    const bool known = error == std::errc() && end != text.data() + text.size() && *end == ';' && code < 0x80;
+    plain += known ? static_cast<char>(code) : '&';
+    text.remove_prefix(known ? static_cast<size_t>(end + 1 - text.data()) : 1);
+  }
+  return plain += text;
+}
+
 bool XmlTags::next() {
   constexpr std::pair<std::string_view, std::string_view> passed[] = {
       {"!--", "-->"}, {"![CDATA[", "]]>"}, {"?", "?>"}, {"!", ">"}};
@@ -170,7 +170,7 @@ std::string XmlTags::attribute(std::string_view name) const {
     if (rest.empty() || (rest.front() != '"' && rest.front() != '\'')) break;
     const size_t end = rest.find(rest.front(), 1);
     if (end == rest.npos) break;
-    if (found == name) return undoReferences(rest.substr(1, end - 1));
+    if (found == name) return undoXmlReferences(rest.substr(1, end - 1));
     rest.remove_prefix(end + 1);
   }
   return {};

@@ -40,6 +40,9 @@ XmlResult findElements(std::string_view text, const Pattern& startTag, const Pat
 // The value of an attribute, without its quotes; empty when it is blank.
 XmlResult findAttribute(std::string_view attributes, const Pattern& attribute, std::string_view& out);
 
+// The text with characters of ASCII in place of references to them by number.
+std::string undoXmlReferences(std::string_view text);
+
 // The tags of a text, one after the other.
 class XmlTags {
  public:

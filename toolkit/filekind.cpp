@@ -1,4 +1,4 @@
-#include "mime/filekind.h"
+#include "toolkit/filekind.h"
 
 #include <algorithm>
 #include <string_view>
@@ -7,21 +7,21 @@
 
 namespace {
 
-enum Reader : uint8_t { rdNone, rdDocument, rdTar };
+enum KindReader : uint8_t { rdNone, rdDocument, rdTar };
 
 // Places left over are empty.
 struct KindRow {
   FileKind kind;
   std::string_view extensions[5];
-  Reader reader = rdNone;
-  std::string_view starts[3] = {}, base64[3] = {};  // first bytes, and how they are encoded
+  KindReader reader = rdNone;
+  std::string_view starts[4] = {}, base64[3] = {};  // first bytes, and how they are encoded
 };
 
 constexpr KindRow kKinds[] = {
     {fkZip,
      {"zip", "rar"},
      rdDocument,
-     {"PK\3\4", "PK00PK", "Rar!\x1A\7"},
+     {"PK\3\4", "PK\7\x8", "PK00PK", "Rar!\x1A\7"},
      {"UEsDB", "UEswMFBL", "UmFyIRoH"}},
     {fkPdf, {"pdf"}, rdDocument, {"%PDF-"}, {"JVBERi0x"}},
     {fkOle, {"doc", "xls"}, rdDocument, {"\xD0\xCF\x11\xE0\xA1\xB1\x1A\xE1"}, {"0M8R4KGxGuEA"}},
@@ -55,7 +55,7 @@ FileKind findKind(const std::string_view (KindRow::*texts)[n], const Fits& fits)
   return fkNone;
 }
 
-bool isReadBy(Reader reader, int32_t kind) {
+bool isReadBy(KindReader reader, int32_t kind) {
   return std::ranges::any_of(kKinds, [=](const KindRow& r) { return r.kind == kind && r.reader == reader; });
 }
 
@@ -91,6 +91,14 @@ FileKind fileKindByName(TBLOCK extension, TBLOCK mimeType) {
   if (syntax::isSame(mimeType, "message/rfc822")) return fkMail;
   if (extension.empty()) return syntax::isSame(mimeType, "application/pdf") ? fkPdf : fkNone;
   return findKind(&KindRow::extensions, [=](std::string_view e) { return syntax::isSame(extension, e); });
+}
+
+bool isPdf(std::string_view data) {
+  return data.substr(0, 1024).find("%PDF-") != data.npos;
+}
+
+bool isDocument(std::string_view data) {
+  return isDocumentKind(fileKindByStart(toBlock(data), {})) || isPdf(data);
 }
 
 bool isDocumentKind(int32_t kind) {

@@ -1,8 +1,8 @@
-// What kind of file a part is, by its first bytes or its name. toolkit/filetype.h tells more of files by
-// their bytes alone, such as those within documents.
+// What kind of file one is, by its first bytes or its name.
 #pragma once
 
 #include <cstdint>
+#include <string_view>
 
 #include "core/tblock.h"
 
@@ -36,6 +36,11 @@ enum FileKind : int32_t {
 FileKind fileKindByBase64(TBLOCK text, TBLOCK extension);
 FileKind fileKindByStart(TBLOCK start, TBLOCK extension);  // of the decoded file
 FileKind fileKindByName(TBLOCK extension, TBLOCK mimeType);
+
+// Whether readers of PDF documents open it: they pass what stands in front of the first 1024 bytes' mark.
+bool isPdf(std::string_view data);
+// Whether data, or what they begin with, are a document, by whatever name.
+bool isDocument(std::string_view data);
 
 // What reads a kind.
 bool isDocumentKind(int32_t kind);  // a reader of documents, even when the file has no name
