@@ -5,6 +5,7 @@
 #include <optional>
 #include <string>
 
+#include "core/ascii.h"
 #include "core/compare.h"
 #include "fingerprints/msofmacros.h"
 #include "fingerprints/officetext.h"

@@ -98,7 +98,8 @@ bool isPdf(std::string_view data) {
 }
 
 bool isDocument(std::string_view data) {
-  return isDocumentKind(fileKindByStart(toBlock(data), {})) || isPdf(data);
+  constexpr std::string_view zip = "PK";  // whatever follows: its directory stands at the end
+  return data.starts_with(zip) || isDocumentKind(fileKindByStart(toBlock(data), {})) || isPdf(data);
 }
 
 bool isDocumentKind(int32_t kind) {
