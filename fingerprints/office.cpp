@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <map>
 #include <optional>
 #include <string>
 
@@ -46,10 +47,10 @@ constexpr Token<PackageFlag> kArchiveDefects[] = {
     {PackageFlag::emptyZip, ":EMPTY-ZIP"},
 };
 
-// The stream of a file that is attached to a message which Outlook has saved, and the starts of those beside
-// it that name the file.
+// The streams of a file that is attached to a message which Outlook has saved, and of its name.
 constexpr std::string_view kAttachedToMessage = "__substg1.0_37010102";
-constexpr std::string_view kAttachedNames[] = {"__substg1.0_3707", "__substg1.0_3704"};
+constexpr std::string_view kAttachedNames[] = {"__substg1.0_3707001F", "__substg1.0_3707001E",
+                                               "__substg1.0_3704001F", "__substg1.0_3704001E"};
 
 constexpr Token<PackageFlag> kPackageFindings[] = {
     {PackageFlag::invalidMetadataFound, ":INV-METADATA"},
@@ -94,17 +95,7 @@ const char* tokenOf(const compound_embedded_file_s& file) {
 // Rules see only the first 1,000 characters of a shape: what counts needs the last of them.
 constexpr size_t kMostHarmless = 900;
 
-std::string nameOfAttached(const compound_dir_entry_s& file) {
-  if (!file.parent) return {};
-  for (const std::string_view start : kAttachedNames)
-    for (const compound_dir_entry_s* entry : file.parent->children) {
-      if (!entry->hasData() || !startsWithNoCase(entry->printableName(), start)) continue;
-      std::string name = *entry->stream;
-      std::erase(name, '\0');  // most are in UTF-16
-      return name;
-    }
-  return {};
-}
+constexpr size_t kLongestName = 255;  // of a file
 
 // Takes the texts that it lists out of the documents.
 class OfficeDescription {
@@ -187,10 +178,21 @@ class OfficeDescription {
       for (code_module_s& module : project.modules) describeMacro(module);
     for (const auto* files : {&document.embeddedFiles, &document.furtherFiles})
       for (const compound_embedded_file_s& file : *files) describeInner(file.data, toBlock(file.name));
-    for (const compound_dir_entry_s& entry : document.directory.entries) {
+    describeStreams(document.directory);
+  }
+  // Those that are files themselves.
+  void describeStreams(const compound_directory_s& directory) {
+    std::map<const compound_dir_entry_s*, std::string> names;  // by the storages of attached files
+    for (const compound_dir_entry_s& entry : directory.entries) {
+      if (!entry.hasData() || std::ranges::none_of(kAttachedNames, [&](auto n) { return entry.isNamed(n); }))
+        continue;
+      std::string& name = names[entry.parent] = entry.stream->substr(0, 2 * kLongestName);
+      std::erase(name, '\0');  // most are in UTF-16
+    }
+    for (const compound_dir_entry_s& entry : directory.entries) {
       if (!entry.isStream() || !entry.hasData()) continue;
       if (entry.isNamed(kAttachedToMessage))
-        describeInner(*entry.stream, toBlock(nameOfAttached(entry)));
+        describeInner(*entry.stream, toBlock(names[entry.parent]));
       else if (isDocumentKind(fileKindByStart(toBlock(*entry.stream), {})))
         describeInner(*entry.stream);
     }

@@ -85,10 +85,16 @@ void findFiles(std::string_view text, const FileEncoding& encoding, std::string_
 }
 
 void addXmlUris(std::string_view text, std::vector<ooxml_uri_s>& uris) {
+  const auto add = [&](const std::string& target, const std::string& type) {
+    constexpr uint64_t kCost = 512;  // about what a short one takes
+    if (isBlank(target)) return;
+    Purse::pay(kCost + target.size());
+    uris.push_back({target, type});
+  };
   for (XmlTags tags(text); tags.next();) {
     if (tags.name() == "Relationship" && tags.attribute("TargetMode") == "External")
-      uris.push_back({tags.attribute("Target"), tags.attribute("Type")});
-    if (tags.name() == "attachedTemplate") uris.push_back({tags.attribute("w:val"), "attachedTemplate"});
+      add(tags.attribute("Target"), tags.attribute("Type"));
+    if (tags.name() == "attachedTemplate") add(tags.attribute("w:val"), "attachedTemplate");
   }
 }
 
