@@ -49,10 +49,8 @@ TEST(FileReaders, APdfMarkHidesNoOtherDocument) {
 // Whatever a file lies in, it is read like one that is attached.
 TEST(FileReaders, ReadFilesWithinAnyOther) {
   const std::string types = "<Types><Override ContentType='application/ms-word'/></Types>";
-  const auto package = [&](const std::string& file) {
-    return testZip(
-               {{"[Content_Types].xml", types}, {"word/document.xml", "x"}, {"word/embeddings/a.dat", file}})
-        .bytes;
+  const auto package = [&](const std::string& file, const std::string& name = "word/embeddings/a.dat") {
+    return testZip({{"[Content_Types].xml", types}, {"word/document.xml", "x"}, {name, file}}).bytes;
   };
   const auto message = [](const std::string& file) {  // as Outlook saves one
     TestCompound saved;
@@ -71,7 +69,8 @@ TEST(FileReaders, ReadFilesWithinAnyOther) {
     std::function<std::string(const std::string&)> wrap;
   } others[] = {
       {"archive", [](const auto& file) { return zip("a.xml", file); }},
-      {"package", package},
+      {"package", [&](const auto& file) { return package(file); }},
+      {"part of the text of a package", [&](const auto& file) { return package(file, "word/afchunk.dat"); }},
       {"message", message},
       {"stream", stream},
       {"PDF", pdfWith},

@@ -98,28 +98,43 @@ void addXmlUris(std::string_view text, std::vector<ooxml_uri_s>& uris) {
   }
 }
 
-// What a parser makes of the text between tags: comments and marks are gone, and characters stand in place of
-// references.
-std::string textOfXml(std::string_view text) {
+void findBase64(std::string text, const OnFile& onFile) {
+  constexpr uint64_t kCost = 4;  // of a character that is copied
+  Purse::pay(kCost * text.size());
+  std::erase_if(text, isSpace);
+  for (const char* start : {"0M8R4KGxGuE", "QWN0aXZlTWltZ"}) findFiles(text, kBase64, start, onFile);
+}
+
+// Parsers take a text up to the next tag for one, whatever comments and sections are in it, and characters
+// may stand there as references.
+void findInXml(std::string_view text, const OnFile& onFile) {
+  constexpr size_t kShortest = 256;  // of a file
   constexpr struct {
     std::string_view start, end;
-  } passed[] = {{"<!--", "-->"}, {"<![CDATA[", ""}, {"]]>", ""}, {"<?", "?>"}};
-  std::string plain;
-  for (size_t at = 0; (at = text.find_first_of("<]", at)) != text.npos;) {
-    const auto rest = text.substr(at);
+    bool isText;
+  } marks[] = {{"<!--", "-->", false}, {"<![CDATA[", "]]>", true}, {"<?", "?>", false}};
+  std::string piece;
+  const auto endPiece = [&] {
+    if (piece.size() >= kShortest) findBase64(undoXmlReferences(piece), onFile);
+    piece.clear();
+  };
+  while (!text.empty()) {
+    const size_t open = std::min(text.find('<'), text.size());
+    piece += text.substr(0, open);
+    text.remove_prefix(open);
     const auto* const mark =
-        std::ranges::find_if(passed, [=](const auto& m) { return rest.starts_with(m.start); });
-    const size_t end = mark == std::end(passed) ? 0 : rest.find(mark->end, mark->start.size());
-    if (end == rest.npos) break;
-    if (mark == std::end(passed)) {
-      ++at;
+        std::ranges::find_if(marks, [=](const auto& m) { return text.starts_with(m.start); });
+    if (mark == std::end(marks)) {
+      endPiece();
+      text.remove_prefix(std::min<size_t>(text.size(), 1));
       continue;
     }
-    plain += text.substr(0, at);
-    text.remove_prefix(at + end + mark->end.size());
-    at = 0;
+    text.remove_prefix(mark->start.size());
+    const std::string_view inner = text.substr(0, text.find(mark->end));
+    if (mark->isText || inner.size() == text.size()) piece += inner;
+    text.remove_prefix(std::min(text.size(), inner.size() + mark->end.size()));
   }
-  return undoXmlReferences(plain += text);
+  endPiece();
 }
 
 // Of the parts of a web page one may be in quoted-printable, and files may stand there as they are.
@@ -150,12 +165,14 @@ void readOfficeText(std::string_view text, const OnFile& onFile, std::vector<oox
   text.remove_prefix(std::min(text.find_first_not_of(" \t\r\n"), text.size()));
   if (text.starts_with("{\\rt")) return readRtf(text, onFile, uris);
 
+  if (text.starts_with('<')) {
+    addXmlUris(text, uris);
+    return findInXml(text, onFile);
+  }
   Purse::pay(text.size());
-  const bool isXml = text.starts_with('<');
-  const bool isMime = !isXml && containsNoCase(text, "Content-Transfer-Encoding");
-  std::string data = isXml ? textOfXml(text) : isMime ? textOfMime(text) : std::string(text);
-  addXmlUris(isXml ? text : data, uris);
-  if (isMime) findFiles(data, onFile);
-  std::erase_if(data, isSpace);
-  for (const char* start : {"0M8R4KGxGuE", "QWN0aXZlTWltZ"}) findFiles(data, kBase64, start, onFile);
+  if (!containsNoCase(text, "Content-Transfer-Encoding")) return findBase64(std::string(text), onFile);
+  std::string page = textOfMime(text);
+  addXmlUris(page, uris);
+  findFiles(page, onFile);
+  findBase64(std::move(page), onFile);
 }

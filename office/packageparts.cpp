@@ -4,7 +4,7 @@
 #include <tuple>
 
 #include "core/ascii.h"
-#include "toolkit/filetype.h"
+#include "toolkit/filekind.h"
 #include "toolkit/xml.h"
 
 namespace {
@@ -100,8 +100,7 @@ enum class Use { links, documents, others };
 Use useOf(const ZipArchive& archive, const ZipEntry& entry, const PackagePart& part) {
   if (!entry.size) return Use::others;
   if (part.isRelationships()) return Use::links;
-  const FileType type = fileType(archive.startOf(entry));
-  return type == FileType::compound || type == FileType::zip ? Use::documents : Use::others;
+  return part.isDocument(archive.startOf(entry)) ? Use::documents : Use::others;
 }
 
 class PartReader {
@@ -187,6 +186,10 @@ bool PackagePart::isMedia() const {
 
 bool PackagePart::isRelationships() const {
   return endsWithNoCase(name, ".rels");
+}
+
+bool PackagePart::isDocument(std::string_view start) const {
+  return ::isDocument(start) || endsWithAny(name, std::initializer_list<std::string_view>{".mht", ".mhtml"});
 }
 
 void readParts(const ZipArchive& archive, Analysis& analysis, FlagSet<PackageFlag>& flags,

@@ -20,6 +20,8 @@ struct PackagePart {
   bool isEmbedding() const;      // of the folders for embedded files
   bool isMedia() const;          // of the folders for images
   bool isRelationships() const;  // what another part leads to
+  // Whether it is a document of its own, by what it begins with or its name.
+  bool isDocument(std::string_view start) const;
 };
 
 // Adds all parts in the archive's order. Whatever their names, those that may hold links or macros are read,

@@ -8,6 +8,7 @@
 #include "office/packagemetadata.h"
 #include "office/packageparts.h"
 #include "office/patterns.h"
+#include "toolkit/filekind.h"
 #include "toolkit/filetype.h"
 #include "toolkit/xml.h"
 
@@ -88,7 +89,7 @@ constexpr struct {
 bool hasFiles(const compound_document_s& document) {
   return !document.vbaProjects.empty() || !document.embeddedFiles.empty() ||
          std::ranges::any_of(document.directory.entries,
-                             [](const compound_dir_entry_s& entry) { return entry.isNamed("Package"); });
+                             [](const auto& entry) { return entry.hasData() && isDocument(*entry.stream); });
 }
 
 class PackageReader {
@@ -213,7 +214,7 @@ class PackageReader {
       } else if (part.chosen && part.isEmbedding() && !compoundNames.count(part.name)) {
         document_.embeddedFiles.push_back({std::string(part.name), std::move(part.data)});
         flag(PackageFlag::embeddedFiles);
-      } else if (fileType(part.data) == FileType::zip) {
+      } else if (fileType(part.data) != FileType::compound && part.isDocument(part.data)) {
         document_.packages.push_back({std::string(part.name), std::move(part.data)});
       }
     }

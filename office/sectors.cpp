@@ -54,7 +54,8 @@ bool Sectors::follow(uint32_t first, uint32_t size, std::vector<uint32_t>& chain
 bool Sectors::copy(const std::vector<uint32_t>& chain, uint64_t size, std::string& out) {
   out.clear();
   const uint64_t most = std::min({size, chain.size() * uint64_t{sectorSize_}, uint64_t{data_.size()}});
-  Purse::pay(most);
+  constexpr uint64_t kCost = 4;  // of a byte that is kept
+  Purse::pay(kCost * most);
   out.reserve(static_cast<size_t>(most));
   bool sound = true;
   for (const uint32_t id : chain) {
