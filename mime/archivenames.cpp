@@ -37,7 +37,7 @@ STR entryOf(const char* flag, TBLOCK name) {
 }
 
 void addMember(const char* flag, std::string_view name, std::vector<STR>& members) {
-  constexpr uint64_t kForMember = 100, kForByte = 16;  // rules search the names
+  constexpr uint64_t kForMember = 400, kForByte = 16;  // rules search the names
   Purse::pay(kForMember + kForByte * name.size());
   if (!name.empty()) members.push_back(entryOf(flag, toBlock(name)));
 }
@@ -196,28 +196,6 @@ uint64_t tarSize(TBLOCK field) {
   return negative ? 0 : size;
 }
 
-// What precedes a member whose name or size has no room in its header.
-struct TarExtra {
-  std::vector<TBLOCK> names;  // programs go by one of them
-  std::optional<uint64_t> size;
-
-  // Reads lines like "20 path=folder/name\n", each behind its own length.
-  void read(TBLOCK lines) {
-    constexpr uint64_t kForLine = 32;
-    while (!lines.empty()) {
-      const auto length = static_cast<uint32_t>(std::clamp(toInt32(lines.view()), 0, INT32_MAX));
-      if (!length || length > lines.len) break;
-      Purse::pay(kForLine);
-      TBLOCK line = lines.first(length - 1).leftTrimmed();
-      lines.advance(length);
-      TBLOCK::BlockBeforeChar(line, ' ');
-      const std::string_view key = TBLOCK::BlockBeforeChar(line, '=').view();
-      if (key == "path" || key == "GNU.sparse.name") names.push_back(line);
-      if (key == "size") size = static_cast<uint64_t>(std::max<int64_t>(0, toInt64(line.view())));
-    }
-  }
-};
-
 constexpr uint32_t kTarRecord = 512;
 
 // Whether a text begins with the checksum of a header, in which its own eight bytes count as blanks.
@@ -237,42 +215,115 @@ bool isTarHeader(TBLOCK text) {
   return expected == sum || expected == sum - 256 * negative;  // as old programs add signed bytes
 }
 
-std::vector<STR> tarMembers(TBLOCK content) {
-  constexpr uint32_t record = kTarRecord;
-  std::vector<STR> members;
-  TarExtra extra, common;
-  uint64_t next = 0;  // where the next header stands by what this one tells: other programs may find another
-  for (uint32_t at = 0; content.len - at > record; at += record) {
-    const TBLOCK header = content.from(at);
-    if (at != next && !isTarHeader(header)) continue;
+// What precedes a member whose name or size has no room in its header.
+struct TarExtra {
+  std::vector<std::string> names;  // programs go by one of them
+  std::optional<uint64_t> size;
+
+  void addName(TBLOCK name) {
+    constexpr uint64_t kForName = 200;
+    Purse::pay(kForName);
+    names.emplace_back(TBLOCK::BlockBeforeChar(name, 0).rightTrimmed().view());
+  }
+  // Reads lines like "20 path=folder/name\n", each behind its own length.
+  void read(TBLOCK lines) {
+    constexpr uint64_t kForLine = 32;
+    while (!lines.empty()) {
+      const auto length = static_cast<uint32_t>(std::clamp(toInt32(lines.view()), 0, INT32_MAX));
+      if (!length || length > lines.len) break;
+      Purse::pay(kForLine);
+      TBLOCK line = lines.first(length - 1).leftTrimmed();
+      lines.advance(length);
+      TBLOCK::BlockBeforeChar(line, ' ');
+      const std::string_view key = TBLOCK::BlockBeforeChar(line, '=').view();
+      if (key == "path" || key == "GNU.sparse.name") addName(line);
+      if (key == "size") size = static_cast<uint64_t>(std::max<int64_t>(0, toInt64(line.view())));
+    }
+  }
+};
+
+// Lists the members of an archive that comes in pieces, of which it keeps nothing but names.
+class TarReader {
+ public:
+  // A header counts only when more follows it.
+  void read(std::string_view piece) {
+    while (!piece.empty()) {
+      if (record_.size() == kTarRecord) {
+        readRecord(toBlock(record_));
+        record_.clear();
+      }
+      const size_t length = std::min(kTarRecord - record_.size(), piece.size());
+      record_ += piece.substr(0, length);
+      piece.remove_prefix(length);
+    }
+  }
+  // Whether it began with a header, and whether it still may.
+  bool isTar() const { return at_ ? isTar_ : isTarHeader(toBlock(record_)); }
+  bool mayBeTar() const { return isTar() || (!at_ && record_.size() < kTarRecord); }
+  const std::vector<STR>& members() const { return members_; }
+
+ private:
+  void readRecord(TBLOCK record) {
+    const bool isHeader = isTarHeader(record);
+    if (!at_) isTar_ = isHeader;
+    const uint64_t at = at_++;
+    if (at == next_ || isHeader)
+      readHeader(record, at);
+    else if (textLeft_)
+      addText(record);
+  }
+  void addText(TBLOCK record) {
+    record = record.first(static_cast<uint32_t>(std::min<uint64_t>(record.len, textLeft_)));
+    Purse::pay(kForText * record.len);
+    text_ += record.view();
+    textLeft_ -= record.len;
+  }
+  // What stood behind the last header, if that was no member's.
+  void readText() {
+    const TBLOCK text = toBlock(text_);
+    if (textType_ == 'L') extra_.addName(text);
+    if (textType_ == 'x' || textType_ == 'X') extra_.read(text);
+    if (textType_ == 'g') common_.read(text);
+    text_.clear();
+    textType_ = 0;
+    textLeft_ = 0;
+  }
+  void readHeader(TBLOCK header, uint64_t at) {
+    readText();
     const char type = static_cast<char>(header[156]);
-    const TBLOCK behind = content.from(at + record);
-    const uint64_t size =
-        std::min<uint64_t>(extra.size.value_or(tarSize(header.from(124).first(12))), behind.len);
-    TBLOCK data = behind.first(static_cast<uint32_t>(size));
-    if (type == 'L' || type == 'x' || type == 'X' || type == 'g') Purse::pay(4 * size);  // they may overlap
-    if (type == 'L') {
-      extra.names.push_back(TBLOCK::BlockBeforeChar(data, 0).rightTrimmed());
-    } else if (type == 'x' || type == 'X') {
-      extra.read(data);
-    } else if (type == 'g') {
-      common.read(data);
+    const uint64_t size = extra_.size.value_or(tarSize(header.from(124).first(12)));
+    if (type == 'L' || type == 'x' || type == 'X' || type == 'g') {
+      textType_ = type;
+      textLeft_ = size;
     } else if (type != 'K') {  // where a link leads
-      TBLOCK own = header.first(100).rightTrimmed();
-      own = TBLOCK::BlockBeforeChar(own, 0);
-      extra.names.insert(extra.names.end(), common.names.begin(), common.names.end());
-      const bool isWhole =
-          std::ranges::none_of(extra.names, [=](TBLOCK name) { return name.view().starts_with(own.view()); });
-      if (isWhole) extra.names.push_back(own);
-      for (TBLOCK name : extra.names)
-        addMember("", TBLOCK::BlockBeforeChar(name, 0).rightTrimmed().view(), members);
-      extra = {};
+      addNames(header.first(100).rightTrimmed());
+      extra_ = {};
     }
     const bool hasData = type < '1' || type > '6';  // links and folders have none, whatever they tell
-    if (at >= next) next = at + record + (hasData ? (size + record - 1) / record * record : 0);
+    if (at >= next_) next_ = at + 1 + (hasData ? size / kTarRecord + (size % kTarRecord != 0) : 0);
   }
-  return members;
-}
+  void addNames(TBLOCK own) {
+    own = TBLOCK::BlockBeforeChar(own, 0);
+    bool isWhole = true;
+    for (const TarExtra* extra : {&extra_, &common_})
+      for (const std::string& name : extra->names) {
+        isWhole &= !name.starts_with(own.view());
+        addMember("", name, members_);
+      }
+    if (isWhole) addMember("", own.rightTrimmed().view(), members_);
+  }
+
+  static constexpr uint64_t kForText = 8;
+  std::string record_;  // the last one, perhaps not whole yet
+  uint64_t at_ = 0,
+           next_ = 0;  // records; next_: by what the last header tells: other programs may find another
+  bool isTar_ = false;
+  TarExtra extra_, common_;
+  std::string text_;
+  char textType_ = 0;
+  uint64_t textLeft_ = 0;
+  std::vector<STR> members_;
+};
 
 // Of a single file that is packed: that of the archive without its ending, and the one that gzip keeps.
 std::vector<STR> packedNames(TBLOCK fileName, std::string_view content) {
@@ -353,13 +404,18 @@ bool BLOCKPART::parseRarPart() {
 void BLOCKPART::parseTarPart() {
   if (!mayHoldTar(fileKind)) return;
   const TBLOCK content = decodeContent();
+  TarReader tar;
   // Programs unpack it whatever its name is.
-  std::optional<std::string> unpacked = undoCompression(content.view(), kTarRecord);
-  const bool isTar = isTarHeader(unpacked ? toBlock(*unpacked) : content);
-  if (unpacked && isTar) unpacked = undoCompression(content.view(), UINT64_MAX);
-  if (isTar || (fileKind == fkTar && content.len >= kTarRecord))
-    listMembers('!', tarMembers(unpacked ? toBlock(*unpacked) : content), kMaxNames, false);
-  else if (unpacked) {
+  const bool isPacked = undoCompression(content.view(), [&](std::string_view piece) {
+    tar.read(piece);
+    return tar.mayBeTar();
+  });
+  const bool isTar =
+      isPacked ? tar.isTar() : content.len >= kTarRecord && (fileKind == fkTar || isTarHeader(content));
+  if (isTar) {
+    if (!isPacked) tar.read(content.view());
+    listMembers('!', tar.members(), kMaxNames, false);
+  } else if (isPacked) {
     listMembers('!', packedNames(fileName, content.view()), kMaxNames, false);
     memberExtensions.append(extension);  // a packed file is no archive
   }

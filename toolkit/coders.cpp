@@ -28,36 +28,46 @@ constexpr struct {
                  {0x3030501, LZMA_FILTER_ARM},     {0x3030701, LZMA_FILTER_ARMTHUMB},
                  {0x3030805, LZMA_FILTER_SPARC}};
 
-std::string inflated(std::string_view packed, int windowBits, uint64_t size, size_t* taken = nullptr) {
-  Inflater inflater(packed, windowBits);
+// Keeps the first `size` bytes of what `unpack` hands on.
+template <class Unpack>
+std::string collect(uint64_t size, Unpack unpack) {
   std::string out;
-  std::array<char, 1 << 14> chunk;
-  for (size_t wanted = 0, got = 0; got == wanted && out.size() < size; out.append(chunk.data(), got)) {
-    wanted = static_cast<size_t>(std::min<uint64_t>(chunk.size(), size - out.size()));
-    got = inflater.read(chunk.data(), wanted);
-    Purse::pay(kForKept * got);
-    makeRoom(out, got);
-  }
-  if (taken && inflater.ended()) *taken = inflater.taken();
+  if (!size) return out;
+  unpack([&](std::string_view piece) {
+    piece = piece.substr(0, static_cast<size_t>(std::min<uint64_t>(piece.size(), size - out.size())));
+    Purse::pay(kForKept * piece.size());
+    makeRoom(out, piece.size());
+    out += piece;
+    return out.size() < size;
+  });
   return out;
+}
+
+// These answer how many packed bytes they took, or 0 when there is no more to unpack behind them.
+size_t inflateTo(const UnpackedSink& sink, std::string_view packed, int windowBits) {
+  Inflater inflater(packed, windowBits);
+  std::array<char, 1 << 14> chunk;
+  size_t got = chunk.size();
+  while (got == chunk.size()) {
+    got = inflater.read(chunk.data(), chunk.size());
+    if (got && !sink({chunk.data(), got})) return 0;
+  }
+  return inflater.ended() ? inflater.taken() : 0;
 }
 
 // Of each byte that a decoder takes, and that it gives.
 struct Price {
   uint64_t in, out;
 };
-constexpr Price kForBzip2{100, 16}, kForLzma{64, 8};
+constexpr Price kForBzip2{100, 16}, kForLzma{64, 2};
 
-// Feeds a decoder piece by piece and keeps up to `size` bytes of what comes out. `step` answers whether it
-// can go on. Gives how many packed bytes were taken, too.
+// Feeds a decoder piece by piece. `step` answers whether it can go on.
 template <class Stream, class Step>
-std::pair<std::string, size_t> collect(Stream& stream, std::string_view packed, uint64_t size, Price price,
-                                       Step step) {
+size_t decodeTo(const UnpackedSink& sink, Stream& stream, std::string_view packed, Price price, Step step) {
   constexpr size_t kPiece = 4096;
-  std::string out;
   std::array<char, 1 << 14> chunk;
   size_t fed = 0;
-  for (bool goesOn = true; goesOn && out.size() < size;) {
+  for (bool goesOn = true; goesOn;) {
     if (!stream.avail_in) {
       const std::string_view piece = packed.substr(fed, kPiece);
       Purse::pay(price.in * piece.size());
@@ -70,26 +80,23 @@ std::pair<std::string, size_t> collect(Stream& stream, std::string_view packed, 
     goesOn = step(stream);
     const size_t got = chunk.size() - stream.avail_out;
     Purse::pay(price.out * got);
-    makeRoom(out, got);
-    out.append(chunk.data(), static_cast<size_t>(std::min<uint64_t>(got, size - out.size())));
+    if (got && !sink({chunk.data(), got})) return 0;
     goesOn &= got || stream.avail_in || fed < packed.size();
   }
-  return {std::move(out), fed - stream.avail_in};
+  return fed - stream.avail_in;
 }
 
-// `taken`: the length of the packed stream, once it has ended.
-std::string undoBzip2(std::string_view packed, uint64_t size, size_t* taken = nullptr) {
+size_t undoBzip2(const UnpackedSink& sink, std::string_view packed) {
   constexpr uint64_t kForStream = 20'000;
   Purse::pay(kForStream);
   bz_stream stream{};
   if (BZ2_bzDecompressInit(&stream, 0, 0) != BZ_OK) throw std::bad_alloc();
   const std::unique_ptr<bz_stream, int (*)(bz_stream*)> end(&stream, BZ2_bzDecompressEnd);
   int code = BZ_OK;
-  const auto [out, read] = collect(stream, packed, size, kForBzip2, [&](bz_stream& s) {
+  const size_t taken = decodeTo(sink, stream, packed, kForBzip2, [&](bz_stream& s) {
     code = BZ2_bzDecompress(&s);
     return code == BZ_OK;
   });
-  if (taken && code == BZ_STREAM_END) *taken = read;
   // It unpacks a whole block before it writes a byte, so whoever looks at its start pays for the rest.
   stream.avail_in = 0;
   for (std::array<char, 1 << 14> rest; code == BZ_OK && !stream.avail_out;) {
@@ -98,7 +105,11 @@ std::string undoBzip2(std::string_view packed, uint64_t size, size_t* taken = nu
     code = BZ2_bzDecompress(&stream);
     Purse::pay(kForBzip2.out * (rest.size() - stream.avail_out));
   }
-  return out;
+  return code == BZ_STREAM_END ? taken : 0;
+}
+
+void undoLzma(const UnpackedSink& sink, lzma_stream& stream, std::string_view packed) {
+  decodeTo(sink, stream, packed, kForLzma, [](lzma_stream& s) { return lzma_code(&s, LZMA_RUN) == LZMA_OK; });
 }
 
 // The tables that chunks of LZMA2 make anew cost more than unpacking most of them.
@@ -132,19 +143,13 @@ std::string asChunks(std::string_view plain) {
   return chunks += '\0';
 }
 
-std::string undoLzma(lzma_stream& stream, std::string_view packed, uint64_t size) {
-  return collect(stream, packed, size, kForLzma,
-                 [](lzma_stream& s) { return lzma_code(&s, LZMA_RUN) == LZMA_OK; })
-      .first;
-}
-
 std::optional<std::string> undoFilter(lzma_vli id, std::string_view properties, std::string_view packed,
                                       uint64_t size) {
   constexpr uint64_t kTables = 28'000;
   const bool isPacker = id == LZMA_FILTER_LZMA1 || id == LZMA_FILTER_LZMA2;
   Purse::pay(kTables * (id == LZMA_FILTER_LZMA2 ? countChunks(packed) + 1 : 1));
   const auto room = static_cast<uint32_t>(
-      std::clamp<uint64_t>(std::min(size, Purse::room() / kForLzma.out), LZMA_DICT_SIZE_MIN, 1 << 30));
+      std::clamp<uint64_t>(std::min(size, Purse::room() / kForKept), LZMA_DICT_SIZE_MIN, 1 << 30));
 
   lzma_options_lzma chunks{};
   chunks.dict_size = room;
@@ -157,6 +162,7 @@ std::optional<std::string> undoFilter(lzma_vli id, std::string_view properties, 
   if (isPacker) {
     // No text refers to what is further away than its own start.
     static_cast<lzma_options_lzma*>(options.get())->dict_size = room;
+    Purse::pay(kForKept * room);
     filters[1].id = LZMA_VLI_UNKNOWN;
   } else {
     packed = wrapped = asChunks(packed);
@@ -167,7 +173,7 @@ std::optional<std::string> undoFilter(lzma_vli id, std::string_view properties, 
   const lzma_ret begun = lzma_raw_decoder(&stream, filters);
   if (begun == LZMA_MEM_ERROR) throw std::bad_alloc();
   if (begun != LZMA_OK) return {};
-  return undoLzma(stream, packed, size);
+  return collect(size, [&](const UnpackedSink& sink) { undoLzma(sink, stream, packed); });
 }
 
 }  // namespace
@@ -178,32 +184,39 @@ std::optional<std::string> undoCoder(uint64_t method, std::string_view propertie
     Purse::pay(packed.size());
     return std::string(packed.substr(0, static_cast<size_t>(std::min<uint64_t>(size, packed.size()))));
   }
-  if (method == kBzip2) return undoBzip2(packed, size);
-  if (method == kDeflate) return inflated(packed, -MAX_WBITS, size);
+  if (method == kBzip2) return collect(size, [&](const auto& sink) { undoBzip2(sink, packed); });
+  if (method == kDeflate)
+    return collect(size, [&](const auto& sink) { inflateTo(sink, packed, -MAX_WBITS); });
   const auto* const old = std::ranges::find(kOldNames, method, [](const auto& name) { return name.method; });
   const lzma_vli filter = old == std::end(kOldNames) ? method : old->filter;
   if (!lzma_filter_decoder_is_supported(filter)) return {};
   return undoFilter(filter, properties, packed, size);
 }
 
-std::optional<std::string> undoCompression(std::string_view file, uint64_t most) {
+bool undoCompression(std::string_view file, const UnpackedSink& sink) {
   constexpr uint64_t kMostMemory = 64 << 20;
   constexpr auto kGzip = "\x1F\x8B"sv, kBzip = "BZh"sv;
   // What was packed piece by piece is unpacked as one.
-  if (file.starts_with(kGzip) || file.starts_with(kBzip)) {
-    const bool isGzip = file.starts_with(kGzip);
-    std::string out;
-    for (size_t taken = 1; taken && file.starts_with(isGzip ? kGzip : kBzip) && out.size() < most;) {
-      taken = 0;
-      out += isGzip ? inflated(file, 16 + MAX_WBITS, most - out.size(), &taken)
-                    : undoBzip2(file, most - out.size(), &taken);
-      file.remove_prefix(taken);
-    }
-    return out;
+  if (file.starts_with(kGzip)) {
+    for (size_t taken = 1; taken && file.starts_with(kGzip); file.remove_prefix(taken))
+      taken = inflateTo(sink, file, 16 + MAX_WBITS);
+    return true;
   }
-  if (!file.starts_with("\xFD\x37zXZ") && !file.starts_with("\x5D\0\0"sv)) return {};
+  if (file.starts_with(kBzip)) {
+    for (size_t taken = 1; taken && file.starts_with(kBzip); file.remove_prefix(taken))
+      taken = undoBzip2(sink, file);
+    return true;
+  }
+  if (!file.starts_with("\xFD\x37zXZ") && !file.starts_with("\x5D\0\0"sv)) return false;
   lzma_stream stream = LZMA_STREAM_INIT;
   const std::unique_ptr<lzma_stream, void (*)(lzma_stream*)> end(&stream, lzma_end);
   if (lzma_auto_decoder(&stream, kMostMemory, LZMA_CONCATENATED) != LZMA_OK) throw std::bad_alloc();
-  return undoLzma(stream, file, most);
+  undoLzma(sink, stream, file);
+  return true;
+}
+
+std::optional<std::string> undoCompression(std::string_view file, uint64_t most) {
+  bool isPacked = false;
+  std::string out = collect(most, [&](const UnpackedSink& sink) { isPacked = undoCompression(file, sink); });
+  return isPacked ? std::optional(std::move(out)) : std::nullopt;
 }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -11,5 +12,10 @@
 std::optional<std::string> undoCoder(uint64_t method, std::string_view properties, std::string_view packed,
                                      uint64_t size);
 
-// The first `most` bytes of a file that gzip, bzip2, xz or lzma packed; none of any other.
+// Receives what comes out, piece by piece, and answers whether it wants more.
+using UnpackedSink = std::function<bool(std::string_view)>;
+
+// Unpacks a file that gzip, bzip2, xz or lzma packed; false for any other.
+bool undoCompression(std::string_view file, const UnpackedSink& sink);
+// Its first `most` bytes, at least one.
 std::optional<std::string> undoCompression(std::string_view file, uint64_t most);
