@@ -62,20 +62,28 @@ std::string asBrowsersDo(std::string uri) {
   return uri;
 }
 
+// The strings behind a key, wherever it stands.
+std::vector<std::string> stringsOf(pdf_document_s& document, const pdf_object_s& object,
+                                   std::string_view key) {
+  std::vector<std::string> strings;
+  const std::string_view text = object.dictionary;
+  for (size_t at = find_text(text, key); at != npos; at = find_text(text, key, at + 1)) {
+    std::string_view value = text.substr(at);
+    if (take_value(value) != key) continue;
+    std::string_view referred = follow_references(document, take_value(value));
+    std::string string = string_of(take_value(referred));
+    if (string.empty()) continue;
+    payForKeeping(string.size());
+    strings.push_back(std::move(string));
+  }
+  return strings;
+}
+
 // What relative links of the document begin with.
 void findBases(pdf_document_s& document) {
-  constexpr std::string_view key = "/Base";
   for (const pdf_object_s& object : document.objects) {
-    const std::string_view text = object.dictionary;
-    for (size_t at = find_text(text, key); at != npos; at = find_text(text, key, at + 1)) {
-      std::string_view value = text.substr(at);
-      if (take_value(value) != key) continue;
-      std::string_view base = follow_references(document, take_value(value));
-      std::string link = string_of(take_value(base));
-      if (link.empty()) continue;
-      payForKeeping(link.size());
-      document.linkBases.push_back(std::move(link));
-    }
+    for (std::string& base : stringsOf(document, object, "/Base"))
+      document.linkBases.push_back(std::move(base));
   }
 }
 
@@ -156,14 +164,18 @@ void extractUris(pdf_document_s& document, pdf_object_s& object, std::string_vie
 
 // Actions other than links may open files of the web, too.
 void extractWebFiles(pdf_document_s& document, const pdf_object_s& object) {
+  const auto add = [&](std::string uri) {
+    uri = asBrowsersDo(std::move(uri));
+    if (!startsWithNoCase(uri, "http://") && !startsWithNoCase(uri, "https://")) return;
+    Purse::pay(kLink + uri.size());
+    document.furtherUris.insert(std::move(uri));
+  };
+  for (std::string& uri : stringsOf(document, object, "/UF")) add(std::move(uri));
   std::string_view text = object.dictionary;
   while (const auto found = document_extract_all_string_values(document, &object, text, PdfPattern::fToken)) {
     for (const auto& string : found->strings) {
       if (string.text.size() < 8) continue;
-      std::string uri = asBrowsersDo(decode_literal_string(string.text, true, true).text);
-      if (!startsWithNoCase(uri, "http://") && !startsWithNoCase(uri, "https://")) continue;
-      Purse::pay(kLink + uri.size());
-      document.furtherUris.insert(std::move(uri));
+      add(decode_literal_string(string.text, true, true).text);
     }
     text.remove_prefix(found->end);
   }

@@ -48,6 +48,10 @@ TEST(PdfAddresses, LinksAreReadAsAReaderSeesThem) {
        {Flag::uriFound, Flag::emailFoundInUri}},
       {object(1, "<</URI(mailto:a@b)>>"), {"mailto:a@b"}, {Flag::uriFound, Flag::malformedEmail}},
       // None of these hides a link from readers.
+      {object(1, "<</A 1%>>\n/URI(http://a)>>") + object(2, "%<<>>\n[<<>>(])<</URI 3 0 R>>]") +
+           object(3, "4 0 R") + object(4, "(b:stream/endobj)"),
+       {"http://a", "b:stream/endobj"},
+       Flag::uriFound},
       {object(1, "<</URI(http://a)/Encrypt 3 0 R>>") + object(2, "(http://b)"),
        {"http://a", "http://b"},
        Flag::uriFound},
@@ -89,10 +93,10 @@ TEST(PdfAddresses, RelativeLinksStandBehindTheBase) {
 }
 
 TEST(PdfAddresses, OtherActionsOpenFilesOfTheWeb) {
-  const auto document =
-      analysed(object(1, "<</S/GoToR/F<</FS/URL/F(HTTP://a)>>>>") + object(2, "<</F(http.doc)>>"));
+  const auto document = analysed(object(1, "<</S/GoToR/F<</FS/URL/F(HTTP://a)/UF(https://b)>>>>") +
+                                 object(2, "<</F(http.doc)>>"));
   EXPECT_THAT(document->uris, IsEmpty());
-  EXPECT_THAT(document->furtherUris, ElementsAre("HTTP://a"));
+  EXPECT_THAT(document->furtherUris, ElementsAre("HTTP://a", "https://b"));
 }
 
 TEST(PdfAddresses, StopAtTheirLimits) {

@@ -84,6 +84,12 @@ inline uint32_t numberOf(std::string_view digits) {
   return static_cast<uint32_t>(toInt32(digits));
 }
 
+// Where the line ends that a place stands in, or the text.
+inline size_t endOfLine(std::string_view text, size_t from = 0) {
+  while (from < text.size() && text[from] != '\r' && text[from] != '\n') ++from;
+  return from;
+}
+
 // Without the white space in front, however much there is.
 inline std::string_view afterSpace(std::string_view text) {
   PdfCursor cursor(text);
@@ -95,8 +101,10 @@ inline std::string_view afterSpace(std::string_view text) {
 inline std::string_view contentOf(std::string_view text) {
   const size_t size = text.size();
   text = afterSpace(text);
-  while (text.starts_with('%'))
-    text = afterSpace(text.substr(std::min(text.find_first_of("\r\n"), text.size())));
+  while (text.starts_with('%')) {
+    Purse::pay(kPdfLook);
+    text = afterSpace(text.substr(endOfLine(text)));
+  }
   payForReading(size - text.size());
   return text;
 }

@@ -2,6 +2,24 @@
 
 #include <algorithm>
 
+namespace {
+
+bool fits(const pdf_object_s& object, PdfWanted wanted) {
+  switch (wanted) {
+    case PdfWanted::dictionary:
+      return !object.dictionary.empty();
+    case PdfWanted::stream:
+      return object.stream.has_value();
+    case PdfWanted::neither:
+      return object.plain();
+    case PdfWanted::anything:
+      break;
+  }
+  return true;
+}
+
+}  // namespace
+
 pdf_document_s::pdf_document_s(std::string_view data, std::shared_ptr<const pdf_config_s> settings)
     : config(std::move(settings)), source(data) {
   if (!config->countDictionary) return;
@@ -10,18 +28,13 @@ pdf_document_s::pdf_document_s(std::string_view data, std::shared_ptr<const pdf_
 }
 
 pdf_object_s& document_object_add(pdf_document_s& document, pdf_object_s object) {
-  Purse::pay(2048 + 4 * uint64_t{object.dictionary.size()} + object.body.size());
+  Purse::pay(3072 + 4 * uint64_t{object.dictionary.size()} + object.body.size());
   pdf_object_s& added = document.objects.emplace_back(std::move(object));
 
   auto& same = document.index_[added.id];
-  const auto offer = [&](PdfWanted wanted, bool fits) {
-    pdf_object_s*& first = same.first[static_cast<size_t>(wanted)];
-    if (fits && !first) first = &added;
-  };
-  offer(PdfWanted::anything, true);
-  offer(PdfWanted::dictionary, !added.dictionary.empty());
-  offer(PdfWanted::stream, added.stream.has_value());
-  offer(PdfWanted::neither, added.plain());
+  for (size_t wanted = 0; wanted < std::size(same.first); ++wanted) {
+    if (!same.first[wanted] && fits(added, static_cast<PdfWanted>(wanted))) same.first[wanted] = &added;
+  }
   if (same.last) same.last->nextOfSameId = &added;
   same.last = &added;
 
@@ -60,12 +73,24 @@ pdf_object_s& document_object_add(pdf_document_s& document, pdf_object_s object)
 
 pdf_object_s* document_get_object(const pdf_document_s& document, pdf_object_id_s id, PdfWanted wanted) {
   const auto same = document.index_.find(id);
-  return same == document.index_.end() ? nullptr : same->second.first[static_cast<size_t>(wanted)];
+  if (same == document.index_.end()) return nullptr;
+  pdf_object_s* const named = same->second.named;
+  return named && fits(*named, wanted) ? named : same->second.first[static_cast<size_t>(wanted)];
 }
 
-pdf_object_s* document_get_last_object(const pdf_document_s& document, pdf_object_id_s id) {
+pdf_object_s* document_get_first_object(const pdf_document_s& document, pdf_object_id_s id) {
   const auto same = document.index_.find(id);
-  return same == document.index_.end() ? nullptr : same->second.last;
+  return same == document.index_.end() ? nullptr : same->second.first[0];
+}
+
+pdf_object_s* document_get_current_object(const pdf_document_s& document, pdf_object_id_s id) {
+  const auto same = document.index_.find(id);
+  if (same == document.index_.end()) return nullptr;
+  return same->second.named ? same->second.named : same->second.last;
+}
+
+void document_set_current_object(pdf_document_s& document, pdf_object_s& object) {
+  document.index_[object.id].named = &object;
 }
 
 void document_trailer_add(pdf_document_s& document, pdf_trailer_s trailer) {

@@ -351,11 +351,14 @@ struct pdf_document_s {
   friend pdf_object_s& document_object_add(pdf_document_s& document, pdf_object_s object);
   OSTREL_EXPORT friend pdf_object_s* document_get_object(const pdf_document_s& document, pdf_object_id_s id,
                                                          PdfWanted wanted);
-  friend pdf_object_s* document_get_last_object(const pdf_document_s& document, pdf_object_id_s id);
+  friend pdf_object_s* document_get_first_object(const pdf_document_s& document, pdf_object_id_s id);
+  friend pdf_object_s* document_get_current_object(const pdf_document_s& document, pdf_object_id_s id);
+  friend void document_set_current_object(pdf_document_s& document, pdf_object_s& object);
 
   struct SameId {
     pdf_object_s* first[4] = {};  // by PdfWanted
     pdf_object_s* last = nullptr;
+    pdf_object_s* named = nullptr;  // by a table
   };
   std::map<pdf_object_id_s, SameId> index_;
   std::deque<std::string> rewritten_;
@@ -372,8 +375,12 @@ void document_local_command_add(pdf_document_s& document, pdf_local_command_s co
 void document_text_add(pdf_document_s& document, pdf_text_s text);
 void document_embedded_file_add(pdf_document_s& document, pdf_embedded_file_s file);
 
-// The first object of that id that will do, or null.
+// The object of that id that a table names, if it will do, else the first that will, or null.
 OSTREL_EXPORT pdf_object_s* document_get_object(const pdf_document_s& document, pdf_object_id_s id,
                                                 PdfWanted wanted);
-// The last of that id, which readers take, or null.
-pdf_object_s* document_get_last_object(const pdf_document_s& document, pdf_object_id_s id);
+// The first of that id, from which `nextOfSameId` leads to all others, or null.
+pdf_object_s* document_get_first_object(const pdf_document_s& document, pdf_object_id_s id);
+// The one of that id that readers take: that which a table names, else the last. Null when there is none.
+pdf_object_s* document_get_current_object(const pdf_document_s& document, pdf_object_id_s id);
+// Tells that a table names this one.
+void document_set_current_object(pdf_document_s& document, pdf_object_s& object);

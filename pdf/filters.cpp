@@ -118,7 +118,7 @@ Results decodeRunLength(std::string_view data, std::string& out) {
     if (length < end) {
       out += data.substr(0, taken);
     } else {
-      Purse::pay(257u - length);
+      payForKeeping(2 * (257u - length));
       out.append(257u - length, data[0]);
     }
     data.remove_prefix(taken);

@@ -39,7 +39,7 @@ size_t findSubjectOfElement(std::string_view code) {
 std::string_view betweenTags(std::string_view data, std::string_view open, std::string_view close) {
   for (size_t at = find_text(data, open); at != npos; at = find_text(data, open, at)) {
     at += open.size();
-    const size_t lineEnd = std::min(data.find_first_of("\r\n", at), data.size());
+    const size_t lineEnd = endOfLine(data, at);
     const std::string_view line = data.substr(at, lineEnd - at);
     const size_t length = line.rfind(close);
     if (length != npos) return line.substr(0, length);

@@ -79,12 +79,30 @@ void readTypes(pdf_object_s& object) {
   }
 }
 
+// Where a word first stands outside strings, comments and names, or npos.
+size_t findWord(std::string_view text, std::string_view word) {
+  bool strings = true;  // false behind one without end: what follows can't be told apart any more
+  size_t i = 0;
+  while (i < text.size() && !text.substr(i).starts_with(word)) {
+    size_t length = 1;
+    if (text[i] == '%') length = endOfLine(text, i) - i;
+    if (text[i] == '/') length += PdfCursor(text.substr(i)).name().size();
+    if (text[i] == '(' && strings) {
+      const size_t string = find_end_string(text.substr(i + 1));
+      strings = string != text.npos;
+      if (strings) length = string + 2;
+    }
+    i += std::min(length, text.size() - i);
+  }
+  payForReading(i);
+  return i < text.size() ? i : text.npos;
+}
+
 // The stream that begins in the text, if there are at least two bytes in it. The dictionary may say so, too.
 std::optional<pdf_stream_s> readStream(const pdf_document_s& document, std::string_view text,
                                        std::string_view dictionary) {
   constexpr std::string_view begin = "stream";
-  const std::string_view content = contentOf(text);  // the word may stand in a comment
-  size_t at = content.starts_with(begin) ? text.size() - content.size() : find_text(text, begin);
+  size_t at = findWord(text, begin);
   if (at == text.npos) return {};
   at += begin.size();
   const std::string_view behind = document.restFrom(text.substr(at));
@@ -132,10 +150,18 @@ PdfFilters filtersOf(std::string_view dictionary) {
 
 // Reads the dictionary of an object's body. Answers what the stream is looked for in: all behind it.
 std::string_view readDictionary(pdf_document_s& document, pdf_object_s& object) {
-  const size_t begin = find_text(object.body, "<<");
+  const size_t begin = findWord(object.body, "<<");
   if (begin == object.body.npos) return object.body;
   const std::string_view text = object.body.substr(begin + 2);
-  const PdfDictionary dictionary = extract_dictionary(text);
+  PdfDictionary dictionary = extract_dictionary(text);
+  std::string_view rest = contentOf(object.body);
+  if (rest.starts_with('[')) {  // then its dictionaries are read as one
+    take_value(rest);
+    const std::string_view array = text.substr(0, text.size() - std::min(rest.size(), text.size()));
+    const size_t last = array.rfind(">>");
+    if (last != array.npos && last + 2 > dictionary.end)
+      dictionary = {array.substr(0, last), array.size(), dictionary.complete};
+  }
   const uint32_t limit = document.config->dictMaxSize;
   const bool complete = dictionary.complete && !(limit && dictionary.end > limit);
   const PdfPlainDictionary plain = plain_dictionary(document, dictionary.text);
@@ -185,6 +211,8 @@ PdfDictionary extract_dictionary(std::string_view text) {
       const size_t length = find_end_string(text.substr(i + 1));
       if (length == text.npos) break;
       i += length + 1;
+    } else if (c == '%') {
+      i = endOfLine(text, i);
     } else if (c == '<' && text[i + 1] == '<') {
       ++depth;
       ++i;

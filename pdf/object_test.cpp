@@ -17,6 +17,7 @@ TEST(PdfObject, DictionariesEndAtTheirOwnBrackets) {
       {"/A(\\)>>", "/A(\\)>>", 7, false},
       {"/A<41>>>", "/A<41>", 8, true},
       {"/A<<>>", "/A<<>>", 6, false},
+      {"/A%>>(<<\n1>>x", "/A%>>(<<\n1", 12, true},
       {" 1>>", "", 4, true},
       {"", "", 0, false},
   };
@@ -25,6 +26,22 @@ TEST(PdfObject, DictionariesEndAtTheirOwnBrackets) {
     EXPECT_EQ(dictionary.text, c.dictionary);
     EXPECT_EQ(dictionary.end, c.end) << c.text;
     EXPECT_EQ(dictionary.complete, c.complete) << c.text;
+  }
+}
+
+TEST(PdfObject, ItsDictionaryIsWhatReadersSee) {
+  const struct {
+    const char *body, *dictionary;
+  } cases[] = {
+      {"%<</A 1>>\n<</B 2>>", "/B 2"},
+      {"[<</A 1>>(<<)<</B 2>>]<</C 3>>", "/A 1>>(<<)<</B 2"},
+      {"[(<<)%]\n[]<<>><</B 2>>]", ">><</B 2"},
+      {"[1 2]<</B 2>>", "/B 2"},
+      {"(<</A 1>>)", ""},
+  };
+  for (const auto& c : cases) {
+    pdf_document_s document = documentOf(c.body);
+    EXPECT_EQ(parse_object(document, document.source, {1, 0}, {}).dictionary, c.dictionary) << c.body;
   }
 }
 
@@ -71,6 +88,9 @@ TEST(PdfObject, Streams) {
       {"<</FontName/BitstreamVera/A 1>>", "", {}},  // only the name of a font
       {"<</T(stream here)>>stream\ndata\nendstream", "data", {}},
       {"<<>>stream\ndata\nendstream", "data", {}},
+      {"<</A 1>>%% stream of a page\n5", "", {}},
+      {"(a stream of words)", "", {}},
+      {"%%stream\n<</A 1>>%stream\nstream\ndata\nendstream", "data", {}},
       {"<</A 1 stream\ndata\nendstream", "data", Flag::incompleteObject},
   };
   for (const Case& c : cases) {

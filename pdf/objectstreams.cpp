@@ -18,10 +18,16 @@ struct Packed {
 // The entries of the stream's index, in the order of their places.
 std::vector<Packed> readIndex(std::string_view data, uint32_t count, uint32_t first) {
   std::vector<Packed> index;
-  std::string_view number, offset;
-  PdfCursor cursor(data);
-  while (index.size() < count && cursor.twoNumbers(number, offset)) {
-    Purse::pay(16);
+  const auto next = [&] {
+    data = contentOf(data);
+    const std::string_view digits = PdfCursor(data).digits();
+    data.remove_prefix(digits.size());
+    return digits;
+  };
+  while (index.size() < count) {
+    const std::string_view number = next(), offset = next();
+    if (offset.empty()) break;
+    Purse::pay(kPdfLook);
     index.push_back({numberOf(number), uint64_t{first} + numberOf(offset)});
   }
   std::ranges::stable_sort(index, {}, &Packed::offset);
@@ -52,9 +58,8 @@ bool unpack(pdf_document_s& document, std::string_view data, const std::vector<P
 
 // Readers go by the keys, whatever type is written beside them.
 bool isObjectStream(const pdf_object_s& object) {
-  return object.type == PdfType::objStm ||
-         (object.stream && find_token(PdfPattern::firstToken, object.dictionary) &&
-          find_token(PdfPattern::nToken, object.dictionary));
+  return object.type == PdfType::objStm || (object.stream && !value_of(object.dictionary, "First").empty() &&
+                                            !value_of(object.dictionary, "N").empty());
 }
 
 }  // namespace
@@ -67,13 +72,10 @@ void parse_object_streams(pdf_document_s& document) {
     decode_object(document, object);
     const std::string_view data = read_stream(document, object);
     if (data.empty()) continue;
-    const auto read = [&](PdfPattern key) {
-      return document_extract_int_value(&document, &object, object.dictionary, key);
-    };
-    const auto count = read(PdfPattern::nToken);
+    const auto count = number_of(document, object.dictionary, "N");
     if (!count) continue;
     document.objectsInObjectStreams += *count;
-    const auto first = read(PdfPattern::firstToken);
+    const auto first = number_of(document, object.dictionary, "First");
     if (!first) continue;
     const std::vector<Packed> index = readIndex(data, *count, *first);
     if (!unpack(document, data, index, object.depth + 1)) object.flags.set(PdfObjectFlag::malformedObj);

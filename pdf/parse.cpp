@@ -13,6 +13,7 @@ void parse_document(pdf_document_s& document) {
       {config.parseXref, parse_xref_tables},
       {true, scan_objects},
       {true, decipher_document},
+      {true, find_current_objects},
       {config.parseObjStm, parse_object_streams},
       {true, extract_links},
       {config.parseObjStmXref, parse_xref_streams},

@@ -5,6 +5,7 @@
 #include "pdf/object.h"
 #include "pdf/steps.h"
 #include "pdf/text.h"
+#include "pdf/values.h"
 
 namespace {
 
@@ -12,7 +13,7 @@ namespace {
 struct Header {
   size_t begin, end;
   pdf_object_id_s id;
-  size_t dictionaryEnd = 0;  // behind it, when the object begins with a whole one
+  size_t valueEnd = 0;  // behind the dictionary, array or string that it begins with, if that is whole
 };
 
 // The header whose "obj" stands at a place, unless it only looks like one.
@@ -43,15 +44,14 @@ std::optional<Header> headerAt(std::string_view text, size_t obj, size_t from) {
   return Header{at, obj + 3, {numberOf(number), numberOf(generation)}};
 }
 
-// Whether a keyword stands in a dictionary, other than in a string, a comment or a name: then its end is
-// lost.
-bool holdsKeyword(std::string_view dictionary) {
-  if (!holds(dictionary, "obj")) return false;
-  for (size_t i = 0; i < dictionary.size(); ++i) {
-    const std::string_view rest = dictionary.substr(i);
+// Whether a keyword stands in a value, other than in a string, a comment or a name: then its end is lost.
+bool holdsKeyword(std::string_view value) {
+  if (!holds(value, "obj")) return false;
+  for (size_t i = 0; i < value.size(); ++i) {
+    const std::string_view rest = value.substr(i);
     size_t length = 0;  // of what isn't looked at
     if (rest[0] == '(') length = find_end_string(rest.substr(1));
-    if (rest[0] == '%') length = rest.find_first_of("\r\n");
+    if (rest[0] == '%') length = endOfLine(rest);
     if (rest[0] == '/') length = PdfCursor(rest).name().size();
     if (length == rest.npos) break;
     if (rest.starts_with("obj")) return true;
@@ -60,14 +60,13 @@ bool holdsKeyword(std::string_view dictionary) {
   return false;
 }
 
-// Where the dictionary ends with which the object begins that stands at a place; 0 when it doesn't.
-size_t dictionaryEnd(std::string_view text, size_t begin) {
-  const std::string_view object = text.substr(begin), content = contentOf(object);
-  if (!content.starts_with("<<")) return 0;
-  const PdfDictionary dictionary = extract_dictionary(content.substr(2));
-  return dictionary.complete && !holdsKeyword(dictionary.text)
-             ? begin + (object.size() - content.size()) + 2 + dictionary.end
-             : 0;
+// Where the dictionary, array or string ends with which the object begins that stands at a place; 0 when it
+// doesn't.
+size_t valueEnd(std::string_view text, size_t begin) {
+  std::string_view rest = contentOf(text.substr(begin));
+  if (!rest.starts_with("<<") && !rest.starts_with('[') && !rest.starts_with('(')) return 0;
+  const std::string_view value = take_value(rest);
+  return !rest.empty() && !holdsKeyword(value) ? text.size() - rest.size() : 0;
 }
 
 // The first keyword that ends an object.
@@ -91,9 +90,9 @@ void addObject(pdf_document_s& document, const Header& header, const std::option
   } else {
     flags.set(PdfObjectFlag::incompleteObject);
   }
-  if (next && next->begin < header.dictionaryEnd) {
+  if (next && next->begin < header.valueEnd) {
     // One object stands in a string of the other, at least for some readers. Both are read.
-    const size_t whole = find_text(text, "endobj", header.dictionaryEnd);
+    const size_t whole = find_text(text, "endobj", header.valueEnd);
     if (whole != text.npos) bodyEnd = whole;
   }
   const std::string_view body = text.substr(header.end, bodyEnd - header.end);
@@ -109,8 +108,8 @@ void scan_objects(pdf_document_s& document) {
   // Each "obj" begins an object or is half of the keyword that ends one.
   for (size_t at = text.find("obj"); at != text.npos; at = text.find("obj", at + 3)) {
     const size_t begin = header ? header->end : 0;
-    // In a dictionary the keyword may be part of a string or a comment.
-    if (!end && !(header && at < header->dictionaryEnd)) {
+    // In a value the keyword may be part of a string or a comment.
+    if (!end && !(header && at < header->valueEnd)) {
       if (at >= begin + 3 && text.substr(at - 3, 3) == "end") {
         end = End{at - 3, true};
       } else if (text.substr(at + 3, 3) == "end") {
@@ -121,7 +120,7 @@ void scan_objects(pdf_document_s& document) {
     if (!next) continue;
     if (header) addObject(document, *header, end, next);
     header = next;
-    header->dictionaryEnd = dictionaryEnd(text, header->end);
+    header->valueEnd = valueEnd(text, header->end);
     end.reset();
   }
   if (header) addObject(document, *header, end, {});

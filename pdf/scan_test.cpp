@@ -26,6 +26,8 @@ TEST(PdfObjects, AreCutAtTheirKeywords) {
        {{1, "<</A(endobj)/endobj%endobj\n>>", Flag::commentInDictionary}}},
       {"1 0 obj<</A( 2 0 obj 5 endobj)>>stream endobj",
        {{1, "<</A( 2 0 obj 5 endobj)>>stream ", Flag::malformedObj}, {2, " 5 ", {}}}},
+      {"1 0 obj(endobj)endobj 2 0 obj[%endobj]\n(endobj)]endobj 3 0 obj(endobj",
+       {{1, "(endobj)", {}}, {2, "[%endobj]\n(endobj)]", {}}, {3, "(", {}}}},
       {"5 obj x1 obj 1 x obj 1 0 obj x1 obj 5 endobj 2 0 obj 6 endobj",
        {{1, " x1 obj 5 ", {}}, {2, " 6 ", {}}}},
       {"99999999999 0 obj 5 endobj", {{2147483647, " 5 ", {}}}},
@@ -64,6 +66,7 @@ TEST(PdfObjects, AreUnpackedFromStreams) {
       {"/N 2/First 8", "4 0 5 9 7", {4}, true},               // behind the end
       {"/N 1/First 4294967295", "4 5 7 8 9", {}, true},       // wraps at 32 bits
       {"/First 8", "4 0 5 2 7 <</A 1>>", {}, false},
+      {"/X<</N 0>>/N +2/First 8/First 9", "4%\n0 5 2 7 <</A 1>>", {4, 5}, false},
   };
   for (const auto& c : cases) {
     pdf_document_s document = documentOf(streamObject(1, "/Type/ObjStm" + c.dictionary, c.data));

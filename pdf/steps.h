@@ -16,6 +16,8 @@ void parse_xref_tables(pdf_document_s& document);
 void scan_objects(pdf_document_s& document);
 // Tells how the document is encrypted, if it is. Nothing is decrypted.
 void decipher_document(pdf_document_s& document);
+// Finds out which of several objects of one id readers take.
+void find_current_objects(pdf_document_s& document);
 // Adds the objects that are packed into streams.
 void parse_object_streams(pdf_document_s& document);
 // Those of dictionaries, and objects that are nothing but a link.

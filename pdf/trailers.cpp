@@ -31,7 +31,7 @@ void parse_trailers(pdf_document_s& document) {
 
     std::string_view rest = afterSpace(source.substr(at));
     if (rest.size() >= 2 && rest[0] == '%' && rest[1] != '%') {
-      rest = afterSpace(rest.substr(std::min(rest.find_first_of("\r\n"), rest.size())));
+      rest = afterSpace(rest.substr(endOfLine(rest)));
       trailer.flags.set(PdfTrailerFlag::commentAfterStartxref);
     }
     PdfCursor cursor(rest);

@@ -47,9 +47,7 @@ std::vector<Step> stepsOf(pdf_document_s& document, const pdf_object_s& object) 
     const std::string_view dictionary =
         own.starts_with("<<") ? extract_dictionary(own.substr(2)).text : std::string_view();
     const auto parameter = [&](std::string_view key, uint32_t usual) {
-      const std::string_view digits =
-          PdfCursor(follow_references(document, value_of(dictionary, key))).digits();
-      return digits.empty() ? usual : numberOf(digits);
+      return number_of(document, dictionary, key).value_or(usual);
     };
     if (filter->id == PdfFilterId::crypt) continue;  // it may leave the data as it is
     steps.push_back({filter,
@@ -64,19 +62,17 @@ std::vector<Step> stepsOf(pdf_document_s& document, const pdf_object_s& object) 
 // behind the line of its keyword. Some readers pass whatever stands on that, others white space only.
 std::string_view wholeStream(pdf_document_s& document, const pdf_object_s& object, bool passesAll = false) {
   std::string_view data = object.stream->behind;
-  const size_t line = passesAll ? data.find_first_of("\r\n") : data.find_first_not_of(" \t");
-  payForReading(std::min(line, data.size()));
-  if (line != data.npos && (data[line] == '\r' || data[line] == '\n'))
+  const size_t line = passesAll ? endOfLine(data) : std::min(data.find_first_not_of(" \t"), data.size());
+  payForReading(line);
+  if (line < data.size() && (data[line] == '\r' || data[line] == '\n'))
     data.remove_prefix(line + (data.substr(line).starts_with("\r\n") ? 2 : 1));
-  PdfCursor number(follow_references(document, value_of(object.dictionary, "Length")));
-  number.pass("+");
-  const std::string_view digits = number.digits();
-  const size_t length = digits.empty() ? 0 : numberOf(digits);
+  const size_t length = number_of(document, object.dictionary, "Length").value_or(0);
   if (length > data.size()) return data;
   constexpr std::string_view keyword = "endstream";
+  constexpr size_t most = 16;  // bytes by which wrong lengths are usually too large
   const std::string_view end = data.substr(length);
   if (afterSpace(end).starts_with(keyword)) return data.substr(0, length);
-  return data.substr(0, find_text(data, keyword, length));
+  return data.substr(0, find_text(data, keyword, length - std::min(length, most)));
 }
 
 // The neighbour that is nearest to what the three of them promise.
@@ -86,6 +82,27 @@ uint8_t paeth(int left, int above, int corner) {
   return static_cast<uint8_t>(toLeft <= toAbove && toLeft <= toCorner ? left
                               : toAbove <= toCorner                   ? above
                                                                       : corner);
+}
+
+// Adds to each sample of a row the one before it of the same color. They may be parts of a byte or two bytes.
+void addSamples(std::string& row, const PdfPredictor& predictor) {
+  const size_t bits = predictor.bits;
+  if (bits != 1 && bits != 2 && bits != 4 && bits != 16) return;
+  const size_t bytes = (bits + 7) / 8, count = row.size() / bytes * bytes * 8 / bits;
+  const auto shift = [&](size_t i) { return 8 * bytes - bits - i * bits % 8; };
+  const auto wordAt = [&](size_t i) {
+    unsigned word = 0;
+    for (size_t n = 0; n < bytes; ++n) word = word << 8 | static_cast<uint8_t>(row[i * bits / 8 + n]);
+    return word;
+  };
+  const unsigned mask = (1u << bits) - 1;
+  for (size_t i = predictor.colors; i < count; ++i) {
+    const unsigned before = wordAt(i - predictor.colors) >> shift(i - predictor.colors);
+    unsigned word = wordAt(i);
+    const unsigned sum = ((word >> shift(i)) + before) & mask;
+    word = (word & ~(mask << shift(i))) | sum << shift(i);
+    for (size_t n = bytes; n--; word >>= 8) row[i * bits / 8 + n] = static_cast<char>(word);
+  }
 }
 
 // At least the first `most` bytes.
@@ -190,7 +207,7 @@ std::string decode_lzw(std::string_view data, bool early) {
     if (last.length && next < most) texts[next++] = {last.begin, last.length + 1};
     if (code >= next) break;
     const Text text = code < clear ? Text{0, 1} : texts[code];
-    Purse::pay(text.length);
+    payForKeeping(text.length);
     last = {out.size(), text.length};
     if (code < clear) {
       out += static_cast<char>(code);
@@ -205,14 +222,15 @@ std::string decode_lzw(std::string_view data, bool early) {
 std::string undo_predictor(std::string data, const PdfPredictor& predictor) {
   enum { none, left, above, average, nearest };
   const bool png = predictor.kind >= 10;  // each row begins with its own kind
-  if (!png && (predictor.kind != 2 || predictor.bits != 8)) return data;
+  if (!png && predictor.kind != 2) return data;
+  const bool isWhole = png || predictor.bits == 8;  // bytes
   const uint64_t bits = uint64_t{predictor.colors} * predictor.bits;
   const auto size = [&](uint64_t bytes) {
     return static_cast<size_t>(std::clamp<uint64_t>(bytes, 1, data.size() + 1));
   };
   const size_t pixel = size(bits / 8), width = size((bits * predictor.columns + 7) / 8);
 
-  Purse::pay(data.size());
+  Purse::pay(8 * uint64_t{data.size()} * (isWhole ? 1 : 8));
   std::string out, last(width, '\0');
   out.reserve(data.size());
   for (std::string_view rest = data; !rest.empty();) {
@@ -220,7 +238,8 @@ std::string undo_predictor(std::string data, const PdfPredictor& predictor) {
     rest.remove_prefix(png);
     std::string row(rest.substr(0, width));
     rest.remove_prefix(row.size());
-    for (size_t i = 0; i < row.size(); ++i) {
+    if (!isWhole) addSamples(row, predictor);
+    for (size_t i = 0; isWhole && i < row.size(); ++i) {
       const auto a = static_cast<uint8_t>(i < pixel ? 0 : row[i - pixel]), b = static_cast<uint8_t>(last[i]),
                  c = static_cast<uint8_t>(i < pixel ? 0 : last[i - pixel]);
       const int predicted = kind == left      ? a

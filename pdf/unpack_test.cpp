@@ -52,6 +52,14 @@ TEST(PdfUnpack, PredictorsAreUndone) {
        "ab`\x91"
        "a\x92"},
       {{15, 1, 8, 4000000000}, "\1a\1\1", "abc"},
+      {{2, 1, 1, 16}, "\xC0\x01\xC0", "\x80\x01\x80"},
+      {{2, 1, 4, 4}, "\x1F\x12\x21", "\x10\x13\x23"},
+      {{2, 2, 4, 2}, "\x12\xF1", "\x12\x03"},
+      {{2, 1, 16, 2},
+       "a\xFF\1\2c",
+       "a\xFF"
+       "c\1c"},
+      {{2, 0, 3, 2}, "abc", "abc"},
   };
   for (const auto& c : cases) EXPECT_EQ(undo_predictor(c.data, c.predictor), c.text);
 }
@@ -65,6 +73,7 @@ TEST(PdfUnpack, StreamsAreReadToTheirEnd) {
       {"<</Length 41>>stream\n" + data + "\nendstream", data},
       {"<</Length 30>>stream\n" + data + "\nendstream", data + "\n"},
       {"<</Length 2 0 R>>stream \r\n" + data + "\nendstream", data},
+      {"<</Length 5>>stream\nPK\nendstream endobj 7 0 obj<<>>stream\nmore\nendstream", "PK"},
       {"<</Length 999>>stream\nPK endstream more", "PK endstream more endobj\n2 0 obj 41 endobj\n"},
       {"<</Length +2>>stream x\nPK\nendstream", "PK"},
       {"<</Length 2>>%stream\nstream\nPK\nendstream", "PK"},

@@ -132,7 +132,7 @@ std::string_view take_value(std::string_view& text) {
     do {
       depth += text[end] == '[';
       depth -= text[end] == ']';
-      end = text[end] == '(' ? stringEnd(end) : end + 1;
+      end = text[end] == '(' ? stringEnd(end) : text[end] == '%' ? endOfLine(text, end) : end + 1;
     } while (depth && end < text.size());
   } else if (const auto reference = object_parse_reference(text)) {
     end = reference->end;
@@ -172,12 +172,20 @@ std::string_view follow_references(pdf_document_s& document, std::string_view te
   for (int i = 0; i < most; ++i) {
     const auto reference = object_parse_reference(text);
     if (!reference) return text;
-    pdf_object_s* object = document_get_last_object(document, reference->id);
+    pdf_object_s* object = document_get_current_object(document, reference->id);
     if (!object) break;
     if (!object->value) object->value = plain_dictionary(document, contentOf(object->body)).text;
     text = *object->value;
   }
   return {};
+}
+
+std::optional<uint32_t> number_of(pdf_document_s& document, std::string_view dictionary,
+                                  std::string_view key) {
+  PdfCursor cursor(follow_references(document, value_of(dictionary, key)));
+  cursor.pass("+");
+  const std::string_view digits = cursor.digits();
+  return digits.empty() ? std::nullopt : std::optional(numberOf(digits));
 }
 
 std::optional<uint32_t> document_extract_int_value(pdf_document_s* document, const pdf_object_s* object,
@@ -288,12 +296,12 @@ std::optional<PdfStrings> document_extract_all_string_values(pdf_document_s& doc
       PdfStrings found{{}, from};
       pdf_object_s* referred = object && reference->id == object->id
                                    ? nullptr
-                                   : document_get_object(document, reference->id, PdfWanted::neither);
+                                   : document_get_first_object(document, reference->id);
       for (; referred; referred = referred->nextOfSameId) {
         Purse::pay(kPdfLook);
         if (!referred->plain()) continue;
         payForReading(referred->body.size());
-        if (const auto string = stringAt(&document, contentOf(referred->body)))
+        if (const auto string = stringAt(&document, follow_references(document, contentOf(referred->body))))
           found.strings.push_back({string->text, referred});
       }
       if (!found.strings.empty()) return found;
@@ -307,14 +315,12 @@ std::optional<PdfStrings> document_extract_all_string_values(pdf_document_s& doc
 }
 
 pdf_object_s* document_get_object_and_stream(pdf_document_s& document, pdf_object_id_s id) {
+  pdf_object_s* const first = document_get_first_object(document, id);
+  if (!first) document.flags.set(PdfFlag::objectLookupNotFound);
   pdf_object_s* object = document_get_object(document, id, PdfWanted::stream);
-  while (object && read_stream(document, *object).empty()) {
+  if (!object || !read_stream(document, *object).empty()) return object;
+  for (object = first; object && read_stream(document, *object).empty(); object = object->nextOfSameId)
     Purse::pay(kPdfLook);
-    object = object->nextOfSameId;
-  }
-  if (!object && !document_get_object(document, id, PdfWanted::anything)) {
-    document.flags.set(PdfFlag::objectLookupNotFound);
-  }
   return object;
 }
 

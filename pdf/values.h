@@ -35,6 +35,10 @@ std::optional<PdfReference> object_parse_reference(std::string_view text);
 // several in a row, but no circle.
 std::string_view follow_references(pdf_document_s& document, std::string_view text);
 
+// The number that readers find behind a key of the dictionary, here or in the object referred to.
+std::optional<uint32_t> number_of(pdf_document_s& document, std::string_view dictionary,
+                                  std::string_view key);
+
 // The readers pass occurrences of the key whose value has none of the forms they take, and answer nothing
 // when no occurrence is left. Values are views that live as long as the document.
 //

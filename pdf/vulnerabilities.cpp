@@ -32,7 +32,7 @@ bool vuln_check_mailto(Place, std::string_view data, PdfPattern) {
   constexpr std::string_view scheme = "mailto:", folder = "windows/";
   for (size_t at; (at = find_text(data, scheme)) != npos;) {
     data.remove_prefix(at + scheme.size());
-    const std::string_view link = data.substr(0, data.find_first_of("\r\n"));
+    const std::string_view link = data.substr(0, endOfLine(data));
     for (size_t end = find_text(link, folder); end != npos; end = find_text(link, folder, end + 1)) {
       std::string_view path = link.substr(0, end);
       while (path.ends_with("../")) path.remove_suffix(3);

@@ -1,9 +1,12 @@
 #include <algorithm>
 #include <functional>
+#include <set>
 
 #include "core/numbers.h"
 #include "pdf/cursor.h"
+#include "pdf/object.h"
 #include "pdf/steps.h"
+#include "pdf/unpack.h"
 #include "pdf/values.h"
 
 namespace {
@@ -156,7 +159,80 @@ void readStream(pdf_document_s& document, const std::vector<uint32_t>& numbers, 
   }
 }
 
+// The object whose number stands at a place in the file, or null.
+pdf_object_s* objectAt(const pdf_document_s& document, uint64_t place) {
+  const std::string_view source = document.source;
+  if (place >= source.size()) return nullptr;
+  PdfCursor cursor(source.substr(static_cast<size_t>(place)));
+  std::string_view number, generation;
+  if (!cursor.twoNumbers(number, generation)) return nullptr;
+  cursor.spaces();
+  if (!cursor.pass("obj")) return nullptr;
+  pdf_object_s* object = document_get_first_object(document, {numberOf(number), numberOf(generation)});
+  while (object && object->body.data() != cursor.rest().data()) {
+    Purse::pay(kPdfLook);
+    object = object->nextOfSameId;
+  }
+  return object;
+}
+
+// Reads the table or the stream that stands at a place. Answers the dictionary that belongs to it.
+std::string_view readAt(pdf_document_s& document, uint64_t place, const std::vector<uint32_t>& numbers,
+                        pdf_xref_s& xref) {
+  if (pdf_object_s* object = objectAt(document, place)) {
+    read_stream(document, *object);
+    readStream(document, numbers, *object, xref);
+    return object->dictionary;
+  }
+  const std::string_view source = document.source;
+  PdfCursor cursor(source.substr(static_cast<size_t>(std::min<uint64_t>(place, source.size()))));
+  cursor.spaces();
+  if (!cursor.pass("xref")) return {};
+  cursor.spaces();
+  xref = readTable(cursor);
+  std::string_view text = contentOf(cursor.rest());
+  if (text.starts_with("trailer")) text = contentOf(text.substr(7));
+  if (!text.starts_with("<<")) return {};
+  return plain_dictionary(document, extract_dictionary(text.substr(2)).text).text;
+}
+
 }  // namespace
+
+void find_current_objects(pdf_document_s& document) {
+  std::vector<uint32_t> numbers;  // of objects that there are several of
+  for (const pdf_object_s& object : document.objects)
+    if (object.nextOfSameId) numbers.push_back(object.id.number);
+  if (numbers.empty()) return;
+  std::ranges::sort(numbers);
+
+  const std::string_view source = document.source;
+  constexpr std::string_view keyword = "startxref";
+  const size_t last = source.rfind(keyword), header = source.substr(0, 1024).find("%PDF-");
+  if (last == source.npos) return;
+  const size_t base = header == source.npos ? 0 : header;  // places are counted from there
+  PdfCursor start(source.substr(last + keyword.size()));
+  start.spaces();
+  // The newest tables come first, and the first one that knows an object holds.
+  std::vector<uint64_t> places{numberOf(start.digits())};
+  std::set<uint64_t> read;
+  std::set<uint32_t> known;
+  while (!places.empty()) {
+    const uint64_t place = places.back();
+    places.pop_back();
+    if (!read.insert(place).second) continue;
+    Purse::pay(kTable);
+    pdf_xref_s xref;
+    const std::string_view dictionary = readAt(document, base + place, numbers, xref);
+    for (const Entry& entry : xref.entries) {
+      if (!std::ranges::binary_search(numbers, entry.id.number) || !known.insert(entry.id.number).second)
+        continue;
+      pdf_object_s* object = entry.type == Entry::inUse ? objectAt(document, base + entry.offset) : nullptr;
+      if (object && object->id == entry.id) document_set_current_object(document, *object);
+    }
+    for (const std::string_view key : {"Prev", "XRefStm"})
+      if (const auto next = number_of(document, dictionary, key)) places.push_back(*next);
+  }
+}
 
 void parse_xref_tables(pdf_document_s& document) {
   const std::string_view source = document.source;

@@ -81,6 +81,45 @@ TEST(PdfXref, OfSeveralEntriesTheLastHolds) {
   EXPECT_EQ(entries[1].offset, 3u);
 }
 
+// A table at the end of the file, for objects from 0 on.
+std::string tableOf(const std::string& file, const std::vector<size_t>& places, const std::string& trailer) {
+  std::string table = "xref\n0 " + std::to_string(places.size()) + "\n";
+  for (const size_t place : places) {
+    const std::string digits = std::to_string(place);
+    table += std::string(10 - digits.size(), '0') + digits + " 00000 n \n";
+  }
+  return file + table + "trailer<<" + trailer + ">>startxref " + std::to_string(file.size()) + " %%EOF ";
+}
+
+TEST(PdfXref, TellsWhichOfTwoObjectsCounts) {
+  const std::string start = "%PDF-1.5 ", right = object(1, "right"), wrong = object(1, "wrong");
+  const std::string both = start + right + wrong, reversed = start + wrong + right;
+  const size_t first = start.size(), second = first + right.size();
+  const std::string older = tableOf(reversed, {0, first}, "");
+  const std::string stream =
+      streamObject(2, "/Type/XRef/W[1 1 1]/Size 2", {0, 0, 0, 1, static_cast<char>(first), 0});
+  const struct {
+    const char* what;
+    std::string text;
+  } cases[] = {
+      {"no table: the last", reversed},
+      {"the first", tableOf(both, {0, first}, "")},
+      {"the second", tableOf(reversed, {0, second}, "")},
+      {"behind other bytes", "\n\n" + tableOf(both, {0, first}, "")},
+      {"a table that names none", tableOf(reversed, {0, 3}, "")},
+      {"the newer table", tableOf(older, {0, second}, "/Prev " + std::to_string(reversed.size()))},
+      {"the older one, as the newer has no entry",
+       tableOf(tableOf(both, {0, first}, ""), {0}, "/Prev " + std::to_string(both.size()))},
+      {"a stream", both + stream + "startxref " + std::to_string(both.size())},
+      {"a stream beside a table", tableOf(both + stream, {0}, "/XRefStm " + std::to_string(both.size()))},
+      {"a table that names itself", tableOf(both, {0, first}, "/Prev " + std::to_string(both.size()))},
+  };
+  for (const auto& c : cases) {
+    const auto document = analysed(c.text);
+    EXPECT_EQ(document_get_current_object(*document, {1, 0})->body, " right ") << c.what;
+  }
+}
+
 TEST(PdfXref, Streams) {
   using Flag = PdfXrefFlag;
   const std::string rows(
