@@ -81,7 +81,7 @@ bool hasControls(std::string_view bytes) {
 }
 
 // Whether bytes are surely the start of a text, not what words and numbers become that are taken for base64.
-bool isText(std::string_view bytes) {
+bool isStartOfText(std::string_view bytes) {
   constexpr size_t kShortest = 28, kLongestWord = 12;
   constexpr size_t kCut = 3;  // bytes of the last letter
   if (bytes.size() < kShortest || hasControls(bytes)) return false;
@@ -131,7 +131,7 @@ TBLOCK bodyOf(const BLOCKPART& part) {
 bool isAsTold(const BLOCKPART& part) {
   const TBLOCK body = bodyOf(part);
   if (syntax::isSame(part.encoding, "quoted-printable"))
-    return isQuotedPrintable(body) && !isText(readBase64(body, true).start);
+    return isQuotedPrintable(body) && !isStartOfText(readBase64(body, true).start);
   const Encoded encoded = syntax::isSame(part.encoding, "base64") ? readBase64(body) : Encoded();
   return encoded.hasLongLines || (!encoded.start.empty() && !hasControls(encoded.start));
 }
@@ -149,7 +149,7 @@ const char* otherEncoding(const BLOCKPART& part) {
   const TBLOCK body = bodyOf(part);
   if (!isOfText || body.empty() || isAsTold(part)) return nullptr;
   const bool isQuoted = syntax::isSame(part.encoding, "quoted-printable");
-  if (isText(readBase64(body, isQuoted).start) && isNamed(part, "base64")) return "base64";
+  if (isStartOfText(readBase64(body, isQuoted).start) && isNamed(part, "base64")) return "base64";
   if (isQuoted) return nullptr;
   if (isQuotedPrintable(body) && isNamed(part, "quoted-printable")) return "quoted-printable";
   const bool isDecoded = syntax::isAnyOf(part.encoding, {"base64", "uuencode", "x-uuencode", "uue", "x-uue"});
