@@ -1,7 +1,11 @@
-// Declarations of style texts that can't hide text, however they are combined.
+// What declarations may do to text that Style doesn't read.
 #pragma once
+
+#include <cstdint>
 
 #include "core/tblock.h"
 
-// Of a name that Style doesn't read. What isn't listed here may do anything.
-bool IsHarmlessStyle(TBLOCK name, TBLOCK value);
+// Of LookDoubt: none for what can't hide text, however it is combined, and for names that no browser knows.
+uint8_t DoubtsOfStyle(TBLOCK name, TBLOCK value);
+// "transform" for "-webkit-transform".
+TBLOCK WithoutVendor(TBLOCK name);

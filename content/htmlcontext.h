@@ -82,9 +82,9 @@ struct HtmlLook {
   bool isOldPage = true;  // by its DOCTYPE: browsers are lenient then
   int32_t textColor = 0, linkColor = 0x0000FF;
   int16_t textFontSize = 16;  // of the last visible text
-  uint8_t textDoubtful = 0;   // Look::doubtful of that
   uint32_t lineStart = 0;     // in the text
   uint64_t unseenWidth = 0;   // of the letters and blanks behind the last visible ones, twice
+  bool owesUnsure = false;    // the blank that is owed may not be there
   bool joinsUnsure = false;   // the last word of `unsureText` goes on
   bool joinsSurer = false;    // likewise of `surerText`
   int surerDoubts = 0;        // how many elements make that doubtful
@@ -194,10 +194,13 @@ struct THTMLCONTEXT : HtmlFindings {
   uint32_t endTurns(const Look& look);             // down to those of a text, which it tells
   void partText(uint32_t layout);                  // as an element does with such flags of TagInfoFlag
   void doText(const THITEM& item);
-  void endWord();  // by a blank
+  int16_t uselessSize(uint32_t letters) const;  // of text behind a word: up to it nobody reads it
+  void leaveGap(uint32_t letters);              // that aren't seen
+  void endWord();                               // by a blank
+  void oweBlank(bool isUnsure);                 // at an end of text
   void showText(TBLOCK run, bool isUnsure);
-  bool endsUnsure() const;  // `text`
   void addUnsureText(TBLOCK run);
+  void addCutWords();  // as they are without the unsure pieces in them
   void addSurerText(TBLOCK run);
   void endUnsureText();
   void doTurnedText(const THITEM& item);  // with marks of direction

@@ -206,6 +206,7 @@ void THTMLCONTEXT::endParsing() {
   endUnsureText();
   turnText(0);
   appendText(toBlock(asides));
+  addCutWords();
   closeAnchor();
   for (TBLOCK rest = text; !rest.empty();) lineCount += !TBLOCK::NextHeaderLine(rest).all(bitWhiteSpace);
 }

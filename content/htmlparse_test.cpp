@@ -17,6 +17,7 @@ TEST_F(HtmlText, IsWhatAReaderSees) {
       {"a<br>b<p>c</p>d", "a\r\nb\r\nc\r\nd"},
       {"<hr>hello", "----\r\nhello"},
       {"<hr><hr>x", "----\r\n----\r\nx"},
+      {"<div>a</div><hr>b", "\r\na\r\n----\r\nb"},
       {"<table><tr><td>a<td>b<tr><td>c</table>d", "\r\na b\r\nc\r\nd"},
       {"a<div><td>b", "a\r\nb"},  // a line break makes up for a blank
       {"a<select><option>b</select>c", "a c"},
@@ -47,7 +48,7 @@ TEST_F(HtmlText, LeavesOutWhatIsHidden) {
       {"word<span style='font-size:9px'>x</span>", "word", {}, 1, 0},
       {"word<span style='font-size:9px'>xy</span>", "wordxy", {}, 0, 0},
       {"word <span style='font-size:4px'>xy</span>", "word xy", {}, 0, 2},
-      {"<font size=1>word<span style='font-size:4px'>xy</span>", "word", {}, 0, 2},
+      {"<font size=1>word<span style='font-size:4px'>xy</span>", "wordxy", {}, 0, 2},
       {"<font size=2>word<span style='font-size:4px'>xy</span>", "word", {}, 2, 2},
       // The end of a cell closes what is open in it.
       {"<table><tr><td><font color=white>ab</td><td>c", "\r\nc", {"ab"}, 0, 0},
@@ -138,7 +139,7 @@ TEST_F(HtmlText, KeepsApartWhatIsntSurelySeen) {
   }
   for (const char* style : {"filter:blur(9px)",
                             "translate:-999px",
-                            "nonsense:1",
+                            "inset-inline:1px",
                             "-webkit-mask:url(x)",
                             "display:var(--x)",
                             "display:none;display:var(--x)",
@@ -153,7 +154,7 @@ TEST_F(HtmlText, KeepsApartWhatIsntSurelySeen) {
                             "font-size:min(0px,1px)",
                             "opacity:.3",
                             "letter-spacing:-1em",
-                            "line-height:0",
+                            "display:block;line-height:0",
                             "position:absolute",
                             "position:relative;left:2000px",
                             "margin-left:2000px",
@@ -193,25 +194,27 @@ TEST_F(HtmlText, GivesUnsureTextItsWholeWords) {
   const struct {
     const char *html, *text, *unsure;
   } cases[] = {
-      {"buy Vi<i x style=a:b>ag</i>ra now", "buy Vira now", "Viagra"},
-      {"Vi<i style=a:b>a</i><i style=a:b>gr</i>a", "Via", "Viagra"},
-      {"a <i style=a:b>b<br>c</i> d", "a b\r\nc d", "b c"},
-      {"<i style=a:b>xq</i>Viagra", "xq Viagra", "xqViagra"},
-      {"<p style=a:b>Vi<i style=a:b>xq</i>agra", "\r\nViagra", "Vixqagra Viagra"},
+      {"buy Vi<i x style=zoom:2>ag</i>ra now", "buy Viagra now", "Viagra Vira"},
+      {"Vi<i style=zoom:2>a</i><i style=zoom:2>gr</i>a", "Viagra", "Viagra Via"},
+      {"a <i style=zoom:2>b<br>c</i> d", "a b\r\nc d", "b c"},
+      {"<i style=zoom:2>xq</i>Viagra", "xqViagra", "xqViagra Viagra"},
+      {"<p style=zoom:2>Vi<i style=zoom:2>xq</i>agra", "\r\nVixqagra", "Vixqagra Viagra"},
       {"Vi<i style=font-size:3px>a</i>gra", "Vigra", "Viagra"},
+      {"Please click<b style=zoom:2> here now</b> to pay", "Please click here now to pay", "here now"},
+      {"Vi<b style=zoom:2> xq </b>agra", "Vi xq agra", "xq  Viagra"},
       {"V\x7Fi\x1&#127;agra", "Viagra", ""},
       {"cheap<i style=color:white>x</i>pills", "cheap pills", ""},  // white letters take room
       // With and without what is more doubtful than the text around it.
-      {"<i style=a:b>my Vi<b style=a:b>xq</b>agra</i>s", "my Viagra s", "my Vixqagras my Viagras"},
+      {"<i style=zoom:2>my Vi<b style=zoom:2>xq</b>agra</i>s", "my Vixqagras", "my Vixqagras my Viagras s"},
       {"<i style=color:canvas>Vi<b style=font-size:0>xq</b>agra</i>", "Viagra", "Vixqagra Viagra"},
-      {"<i style=a:b>Vi<b style=position:absolute>xq</b>agra</i>", "Vi xq agra", "Vi Vixqagra Viagra"},
+      {"<i style=zoom:2>Vi<b style=position:absolute>xq</b>agra</i>", "Vi xq agra", "Vi Vixqagra Viagra"},
       {"Vi<i style='color:white;font-size:3px'>xq</i>agra", "Viagra", ""},  // but little
   };
   for (const auto& c : cases) {
     EXPECT_EQ(unsure(c.html), c.unsure) << c.html;
     EXPECT_EQ(context.text.view(), c.text) << c.html;
   }
-  parse("<i style=a:b><a href=http://AB.com>x</a> CD.com/e</i>");
+  parse("<i style=zoom:2><a href=http://AB.com>x</a> CD.com/e</i>");
   EXPECT_THAT(links(), ElementsAre("http://AB.com|x", "CD.com/e|HttpTxtWithoutHref"));
 }
 
@@ -227,8 +230,9 @@ TEST_F(HtmlText, IsUnsureBehindItsLimits) {
   EXPECT_TRUE(context.isOverfull);
   const std::string costly =
       "<style>" + repeated("p .z,", 7500) + "p .z{color:red}body .h{display:none}</style>";
-  EXPECT_EQ(unsure(costly + repeated("<b class=z></b>", 150'000) + "Vi<b class=h>xq</b>agra"), "Vixqagra");
-  EXPECT_EQ(context.text.view(), "Viagra");
+  EXPECT_EQ(unsure(costly + repeated("<b class=z></b>", 150'000) + "Vi<b class=h>xq</b>agra"),
+            "Vixqagra Viagra");
+  EXPECT_EQ(context.text.view(), "Vixqagra");
   EXPECT_TRUE(context.isOverfull);
 }
 
@@ -304,7 +308,7 @@ TEST_F(HtmlText, HidesAllThatIsInAnElement) {
       {"<svg style='display:none'>a<p>b", "\r\nb"},
       {"<svg style='display:none'>a</p>b", "\r\nb"},
       {"<math style='display:none'>a<font>b<font color=red>c", "c"},
-      {"<svg style='display:none'/>a<svg><g style='display:none'/>b</svg>", "a"},
+      {"<svg style='display:none'/>a<svg><g style='display:none'/>b</svg>", "ab"},
       {"<svg style='display:none' x=y/>a", ""},
       {"<svg style='display:none'><foreignObject><p>a", ""},
       {"<svg><select><p>a", "\r\na"},

@@ -261,7 +261,8 @@ Value readFont(TBLOCK value, bool) {
 }
 
 Value readDisplay(TBLOCK value, bool) {
-  if (value.empty() || syntax::isSame(value, "inline-table")) return std::nullopt;
+  if (value.empty()) return std::nullopt;
+  if (syntax::isSame(value, "inline-table")) return sdInlineTable;
   if (syntax::isSame(value, "none") || syntax::beginsWith(value, "table-column")) return sdNone;
   if (syntax::isSame(value, "table-cell")) return sdCell;
   if (syntax::isAnyOf(value, {"table", "table-row", "table-row-group", "table-header-group"})) return sdTable;
@@ -296,6 +297,7 @@ constexpr Word kFloats[] = {{"none", 0}, {"left", 1}, {"right", 1}};
 constexpr Word kDirections[] = {{"ltr", 0}, {"rtl", 1}};
 constexpr Word kWraps[] = {{"normal", 0},       {"pre-wrap", 0}, {"pre-line", 0},
                            {"break-spaces", 0}, {"nowrap", 1},   {"pre", 0}};
+constexpr Word kTextWraps[] = {{"wrap", 0}, {"nowrap", 1}, {"balance", 0}, {"pretty", 0}, {"stable", 0}};
 constexpr Word kOwnLines[] = {{"normal", 0},       {"pre-wrap", 0}, {"pre-line", 0},
                               {"break-spaces", 0}, {"nowrap", 0},   {"pre", 1}};
 constexpr Word kOverrides[] = {{"normal", 0},    {"embed", 0},         {"isolate", 0},
@@ -340,9 +342,14 @@ constexpr Property kProperties[] = {
     {"inset", spLeft, readSide<3>},
     {"inset", spTop, readSide<0>},
     {"margin-left", spMarginLeft, readLength},
+    {"margin-inline-start", spMarginLeft, readLength},
+    {"margin-inline", spMarginLeft, readSide<0>},
     {"margin-right", spGap, readLength},
     {"margin-top", spMarginTop, readLength},
+    {"margin-block-start", spMarginTop, readLength},
+    {"margin-block", spMarginTop, readSide<0>},
     {"margin-bottom", spMarginBottom, readLength},
+    {"margin-block-end", spMarginBottom, readLength},
     {"margin", spMarginLeft, readSide<3>},
     {"margin", spMarginTop, readSide<0>},
     {"margin", spMarginBottom, readSide<2>},
@@ -369,6 +376,8 @@ constexpr Property kProperties[] = {
     {"line-height", spLineGap, readLineHeight, 0},
     {"white-space", spNoWrap, readWord<kWraps>, 0, true},
     {"white-space", spOwnLines, readWord<kOwnLines>, 0, true},
+    {"text-wrap", spNoWrap, readWord<kTextWraps>, 0, true},
+    {"text-wrap-mode", spNoWrap, readWord<kTextWraps>, 0, true},
 };
 
 // What a word says of any property.
@@ -435,7 +444,7 @@ bool mayMeanSomething(const Property& property, TBLOCK value) {
 
 // By length and first letter one behind the first property, 0 for none: so most others are passed over.
 constexpr auto firstProperties = [] {
-  std::array<std::array<uint8_t, 32>, 17> places{};
+  std::array<std::array<uint8_t, 32>, 20> places{};
   for (size_t i = std::size(kProperties); i > 0; --i) {
     const std::string_view name = kProperties[i - 1].name;
     places[name.size()][name.front() & 31] = static_cast<uint8_t>(i);
@@ -624,15 +633,15 @@ void Style::declare(TBLOCK name, TBLOCK value, uint32_t rank, bool isOldPage) {
 }
 
 void Style::declareOther(TBLOCK name, TBLOCK value) {
-  constexpr std::string_view vendor = "-webkit-";
   if (syntax::isSame(name, "content") && !value.empty() && isAny(value.front(), bitQuote)) {
     content = value;
-  } else if (name.find('{') < 0 && !IsHarmlessStyle(name, value)) {
+  } else if (const uint8_t known = DoubtsOfStyle(name, value)) {
     // What changes nothing by itself may take back what hides.
+    const TBLOCK plain = WithoutVendor(name);
     const bool isNothing =
         syntax::isAnyOf(value, {"none", "normal", "auto", "initial", "unset", "inherit"}) ||
-        (syntax::beginsWith(name, vendor) && isNeutral(name.from(vendor.size()), value));
-    doubts |= isNothing ? ldShows : ldHides | ldShows | ldMoves;
+        (plain.len < name.len && isNeutral(plain, value));
+    doubts |= isNothing ? uint8_t{ldShows} : known;
   }
 }
 

@@ -73,7 +73,7 @@ enum StyleProp : uint8_t {
   spOwnLines,  // but where they do in the source
   spCount
 };
-enum StyleDisplay : int32_t { sdNone, sdInline, sdInlineBlock, sdCell, sdBlock, sdTable };
+enum StyleDisplay : int32_t { sdNone, sdInline, sdInlineBlock, sdInlineTable, sdCell, sdBlock, sdTable };
 
 // Ranks of declarations: the highest one counts, the last of equals.
 inline constexpr uint32_t kImportantStyle = 1u << 31;

@@ -73,8 +73,9 @@ bool THTMLCONTEXT::putAside(const Element& element) {
   const TBLOCK shown = text.from(element.textStart);
   const bool isInWord = element.isAside && element.owed == hcfWord;
   // Nothing may view it, as links do.
-  if (!isInWord || shown.len > longest || shown.find('.') >= 0 || !turnStarts.empty() || endsUnsure() ||
-      std::max(textRun.ptr, anchorText.ptr) > shown.ptr)
+  if (!isInWord || shown.len > longest || shown.find('.') >= 0 || !turnStarts.empty() ||
+      std::max(textRun.ptr, anchorText.ptr) > shown.ptr ||
+      (!unsurePieces.empty() && unsurePieces.back().end() > shown.ptr))
     return false;
   asides.append(shown.view());
   text.len -= shown.len;
@@ -85,13 +86,14 @@ bool THTMLCONTEXT::putAside(const Element& element) {
 void THTMLCONTEXT::doSpaceAndLine() {
   if (flags & hcfPendingLine)
     breakLine();
-  else if (flags & hcfPendingSpace)
-    appendText(toBlock(" "));
+  else if (flags & hcfPendingSpace && appendText(toBlock(" ")) && owesUnsure && turnStarts.empty())
+    unsurePieces.push_back(text.from(text.len - 1));
+  owesUnsure = false;
   setFlag(hcfPendingLine | hcfPendingSpace, false);
 }
 
 void THTMLCONTEXT::partText(uint32_t layout) {
-  if (layout) joinsUnsure = joinsSurer = false;
+  if (layout) joinsUnsure = joinsSurer = owesUnsure = false;
   if (layout & (tiNewLine | tiLineBreak)) directionMarks.clear();
   if (layout & tiNewLine) {
     breakLine();
@@ -104,7 +106,15 @@ void THTMLCONTEXT::partText(uint32_t layout) {
 
 void THTMLCONTEXT::endWord() {
   joinsUnsure = joinsSurer = false;
-  if (flags & hcfWord) partText(tiSpace);
+  if (flags & hcfWord || owesUnsure) partText(tiSpace);
+}
+
+void THTMLCONTEXT::oweBlank(bool isUnsure) {
+  if (!isUnsure) return endWord();
+  if (!(flags & hcfWord)) return;
+  owesUnsure = !(flags & hcfPendingSpace);
+  setFlag(hcfPendingSpace, true);
+  setFlag(hcfWord, false);
 }
 
 void THTMLCONTEXT::addSurerText(TBLOCK run) {
@@ -127,12 +137,12 @@ void THTMLCONTEXT::endUnsureText() {
 
 void THTMLCONTEXT::addUnsureText(TBLOCK run) {
   constexpr uint32_t longestWord = 60;
-  if (unsureText.size() + run.len > textLimit) return;
+  if (run.empty() || unsureText.size() + run.len > textLimit) return;
   if (!joinsUnsure) {
     if (!joinsSurer) endUnsureText();
     hasSurerText |= joinsSurer;
     unsureText += '\n';
-    if (flags & hcfWord) {  // it may go on with a word of the text
+    if (flags & hcfWord && run.front() != ' ') {  // it may go on with a word of the text
       const TBLOCK last = text.from(text.len - std::min(text.len, longestWord));
       uint32_t start = last.len;
       while (start && !isAny(last[start - 1], bitWhite)) --start;
@@ -144,47 +154,67 @@ void THTMLCONTEXT::addUnsureText(TBLOCK run) {
   addSurerText(run);
 }
 
-bool THTMLCONTEXT::endsUnsure() const {
-  return !unsurePieces.empty() && unsurePieces.back().end() == text.end();
+void THTMLCONTEXT::addCutWords() {
+  const auto isBlank = [](uint8_t c) { return isAny(c, bitWhite); };
+  const uint8_t* last = text.begin();  // the end of the last piece
+  for (size_t i = 0; i < unsurePieces.size();) {
+    const uint8_t* start = unsurePieces[i].begin();
+    while (start > last && !isBlank(start[-1])) --start;
+    std::string word(TBLOCK::between(start, unsurePieces[i].begin()).view());
+    bool isCut = !word.empty() && !isBlank(unsurePieces[i].front());
+    for (bool goesOn = true; goesOn;) {
+      const TBLOCK piece = unsurePieces[i++];
+      last = piece.end();
+      TBLOCK rest = TBLOCK::between(last, i < unsurePieces.size() ? unsurePieces[i].begin() : text.end());
+      const TBLOCK more = cutBefore(rest, isBlank);
+      isCut |= !more.empty() && (!word.empty() || !isBlank(piece.back()));
+      word += more.view();
+      goesOn = rest.empty() && i < unsurePieces.size();
+    }
+    if (isCut && toBlock(word).any(bitLetter) && unsureText.size() + word.size() < textLimit)
+      unsureText.append("\n").append(word);
+  }
 }
 
 void THTMLCONTEXT::doText(const THITEM& item) {
   const TBLOCK run = item.text;
   if (run.empty()) return;
   const Look& look = elements.look();
-  const int16_t fontSize = look.fontSize;
-  const bool invisible = !look.isSeen();
-  setFlag(hcfInvisibleChars, invisible);
-  if (invisible && run.len > 1) addInvisible(run);
+  const bool isSeen = look.isSeen();
+  setFlag(hcfInvisibleChars, !isSeen);
+  if (!isSeen && run.len > 1) addInvisible(run);
 
   const bool isTooLong = (look.strains & lsNoWrap && text.len - lineStart + run.len > kLongestLine) ||
                          (look.strains & lsOwnLines && item.flags & hifLongLine);
-  const bool isUnsure = isTooLong || !look.isSure(text.len + run.len);
-  if (!isUnsure && (invisible || item.flags & hifWhiteSpace)) {
-    if (!look.isGone && !look.isCutOff && fontSize > 1 && isGap(run.len, look)) {
-      endTurns(look);
-      endWord();
-    }
-    if (!invisible) setFlag(hcfEmptyLink, false);
-    return;
-  }
-  const int16_t useful = textFontSize <= 2 * kTinyFont ? 0
-                         : textFontSize <= kWordFont   ? kTinyFont
-                         : run.len == 1                ? kUselessLetterFont
-                                                       : kUselessFont;
-  const bool useless = !invisible && flags & hcfWord && fontSize <= useful;
-  setFlag(hcfUselessChars, useless);
-  if (useless && run.front() != ' ') uselessAlphaCount += countLetters(run);
-  if (fontSize > 0 && fontSize <= kTinyFont) tinyAlphaCount += countLetters(run);
+  const bool isSure = !isTooLong && look.isSure(text.len + run.len);
+  if (isSure && (!isSeen || item.flags & hifWhiteSpace)) return leaveGap(run.len);
 
-  if (useless || isUnsure) addUnsureText(run);
-  // In a word of the text it would spoil this word, if it is hidden.
-  const bool isInWord = (flags & hcfSeparators) == hcfWord && (!endsUnsure() || look.doubtful > textDoubtful);
+  const bool isUseless = isSeen && flags & hcfWord && look.fontSize <= uselessSize(run.len);
+  setFlag(hcfUselessChars, isUseless);
+  if (isUseless && run.front() != ' ') uselessAlphaCount += countLetters(run);
+  if (look.fontSize > 0 && look.fontSize <= kTinyFont) tinyAlphaCount += countLetters(run);
+
+  if (isUseless || !isSure) addUnsureText(run);
   const bool isTurned = look.turns || !directionMarks.empty();
-  if (!invisible && !useless && !(isUnsure && (isInWord || isTurned))) return showText(run, isUnsure);
+  if (isSeen && !isUseless && (isSure || !isTurned)) return showText(run, !isSure);
   if (run.all(bitWhite)) return;
   setFlag(hcfEmptyLink, false);
   addItemLinks(source.at(run));
+}
+
+int16_t THTMLCONTEXT::uselessSize(uint32_t letters) const {
+  if (textFontSize <= 2 * kTinyFont) return 0;
+  if (textFontSize <= kWordFont) return kTinyFont;
+  return letters == 1 ? kUselessLetterFont : kUselessFont;
+}
+
+void THTMLCONTEXT::leaveGap(uint32_t letters) {
+  const Look& look = elements.look();
+  if (!look.isGone && !look.isCutOff && look.fontSize > 1 && isGap(letters, look)) {
+    endTurns(look);
+    endWord();
+  }
+  if (look.isSeen()) setFlag(hcfEmptyLink, false);
 }
 
 void THTMLCONTEXT::showText(TBLOCK run, bool isUnsure) {
@@ -194,17 +224,18 @@ void THTMLCONTEXT::showText(TBLOCK run, bool isUnsure) {
   const bool endsWord = run.back() == ' ';
   if (run.front() == ' ') {
     run.advance(1);
-    endWord();
+    oweBlank(isUnsure);
   }
   run = run.rightTrimmed();
   if (run.empty()) return;
   if (joinsUnsure && !isUnsure) {
     TBLOCK rest = run;
     const TBLOCK word = nextWord(rest, bitWhite);
-    unsureText += word.view();
+    const bool goesOn = !unsureText.ends_with(' ');
+    if (goesOn) unsureText += word.view();
     surerText += word.view();
-    joinsUnsure = joinsSurer = rest.empty();
-    if (endsUnsure()) setFlag(hcfPendingSpace, true);
+    joinsSurer = rest.empty();
+    joinsUnsure = joinsSurer && goesOn;
   }
   doSpaceAndLine();
   turnText(turns);
@@ -218,9 +249,8 @@ void THTMLCONTEXT::showText(TBLOCK run, bool isUnsure) {
   if (look.fontSize == kSmallFont && textFontSize == kSmallFont)
     for (TBLOCK rest = run; !nextWord(rest, bitWordSep).empty();) ++smallWordCount;
   textFontSize = look.fontSize;
-  textDoubtful = look.doubtful;
   if (isShown && !turns) addItemLinks(shown);
-  if (endsWord) endWord();
+  if (endsWord) oweBlank(isUnsure);
 }
 
 void THTMLCONTEXT::doTurnedText(const THITEM& item) {

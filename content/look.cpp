@@ -37,6 +37,7 @@ Look LookChange::in(const Look& outer) const {
   look.opacity = static_cast<int16_t>(outer.opacity * opacity / 1000);
   look.room = std::min(outer.room, room);
   look.strains = static_cast<uint8_t>((outer.strains & ~setStrains) | strains);
+  if (isBlock && look.strains & lsInnerLines) look.strains |= lsLines;
   look.isGone |= isGone;
   look.isCutOff |= isCutOff;
   // In a box that is surely not there nothing is seen, whatever else is said.

@@ -6,11 +6,18 @@
 #include "content/htmlcolor.h"
 
 // What makes letters or lines run into each other, or off the page, until an element in it takes it back.
-enum LookStrain : uint8_t { lsLetters = 1, lsWords = 2, lsLines = 4, lsNoWrap = 8, lsOwnLines = 16 };
+enum LookStrain : uint8_t {
+  lsLetters = 1,
+  lsWords = 2,
+  lsLines = 4,
+  lsNoWrap = 8,
+  lsOwnLines = 16,
+  lsInnerLines = 32,  // only those of blocks in it
+};
 
 // What isn't understood of a style: it may hide text that is seen without it, show text that is hidden,
-// decide whether there is a box at all, or lay the box over others.
-enum LookDoubt : uint8_t { ldHides = 1, ldShows = 2, ldDisplay = 4, ldMoves = 8 };
+// decide whether there is a box at all, lay the box over others, or draw much around it.
+enum LookDoubt : uint8_t { ldHides = 1, ldShows = 2, ldDisplay = 4, ldMoves = 8, ldDraws = 16 };
 
 inline constexpr int32_t kLargestFont = 72;
 

@@ -48,7 +48,9 @@ void openBody(THTMLCONTEXT& context, const THITEM& tag) {
 }
 
 void drawRule(THTMLCONTEXT& context, const THITEM&) {
-  if (context.elements.look().hasBox()) context.appendText(toBlock("----"));
+  if (!context.elements.look().hasBox()) return;
+  context.doSpaceAndLine();
+  context.appendText(toBlock("----"));
 }
 
 // --- Links and embedded objects ---

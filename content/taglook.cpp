@@ -93,23 +93,26 @@ THITEM tagOf(THTMLTAG tag) {
   return item;
 }
 
-// Whether a box hides what is in it.
-bool isCutOff(const Style& style, bool isBox, bool isReplaced) {
-  const auto isNothing = [&](StyleProp size, StyleProp most, StyleProp least, StyleProp padding) {
+// Whether nothing is left of a box.
+bool isNothing(const Style& style, bool isReplaced) {
+  const auto isNone = [&](StyleProp size, StyleProp most, StyleProp least, StyleProp padding) {
     return std::min(style.get(size, kNoSize + 1), style.get(most, kNoSize + 1)) <= kNoSize &&
            std::max(style.get(least, 0), style.get(padding, 0)) <= kNoSize;
   };
+  if (style.get(spPosition, 0) == 2 && style.get(spClipped, 0)) return true;
+  return style.get(spCuts, isReplaced) && (isNone(spHeight, spMaxHeight, spMinHeight, spPaddingBottom) ||
+                                           isNone(spWidth, spMaxWidth, spMinWidth, spPaddingRight));
+}
+
+// Whether a box, or text in the line, lies off the page.
+bool isOffPage(const Style& style, bool isBox) {
   const auto isOff = [&](StyleProp offset) { return style.get(offset, 0) <= kOffPage; };
   const auto isFar = [&](StyleProp near, StyleProp far) {
     return style.has(near) ? isOff(near) : style.get(far, 0) >= -2 * kOffPage;
   };
-  const int32_t position = style.get(spPosition, 0);
   if (isOff(spMarginLeft) || isOff(spMarginTop)) return true;
-  if (position && (isFar(spLeft, spRight) || isFar(spTop, spBottom))) return true;
-  if (!isBox) return false;
-  if (isOff(spIndent) || style.get(spMovedOff, 0) || (position == 2 && style.get(spClipped, 0))) return true;
-  return style.get(spCuts, isReplaced) && (isNothing(spHeight, spMaxHeight, spMinHeight, spPaddingBottom) ||
-                                           isNothing(spWidth, spMaxWidth, spMinWidth, spPaddingRight));
+  if (style.get(spPosition, 0) && (isFar(spLeft, spRight) || isFar(spTop, spBottom))) return true;
+  return isBox && (isOff(spIndent) || style.get(spMovedOff, 0));
 }
 
 // Whether a box may lie where it covers other text, or is covered itself.
@@ -190,17 +193,25 @@ void apply(const Style& style, uint32_t textStart, Element& element) {
   change.overridesDirection = style.get(spOverride, 0) != 0;
   change.isBlock = isBox;
   change.isGone = display == sdNone || element.flags & tiUnseen;
-  const bool isTable = display == sdTable || display == sdCell ||
+  const bool isTable = display == sdTable || display == sdInlineTable || display == sdCell ||
                        (element.flags & tiTable && !style.has(spDisplay));  // grows with its text
-  change.isCutOff = isCutOff(style, isBox && !isTable, isImage(element.tag));
+  const bool hasNoSize = isBox && !isTable && isNothing(style, isImage(element.tag));
+  change.isCutOff = hasNoSize || isOffPage(style, isBox && !isTable);
   change.opacity = static_cast<int16_t>(std::clamp(style.get(spOpacity, 1000), 0, 1000));
   for (const auto& [prop, strain] : kStrains) {
     if (style.has(prop)) change.setStrains |= strain;
     if (style.get(prop, 0)) change.strains |= strain;
   }
+  if (change.setStrains & lsLines) change.setStrains |= lsInnerLines;
+  if (change.strains & lsLines && !isBox) {  // the lines around it are as high as before
+    change.setStrains &= ~lsLines;
+    change.strains ^= lsLines | lsInnerLines;
+  }
   if (isBox && !isTable) change.room = roomIn(style, textStart);
-  change.doubts = style.doubts;
-  if (isElsewhere(style)) change.doubts |= ldHides | ldShows | ldMoves;
+  change.doubts = style.doubts & ~ldDraws;
+  if (isElsewhere(style)) change.doubts |= ldHides | ldShows;
+  // What has no size covers nothing.
+  if (isElsewhere(style) && (!hasNoSize || style.doubts & ldDraws)) change.doubts |= ldMoves;
   if (isFarAway(style)) change.doubts |= ldHides;
   if (change.isCutOff && isImage(element.tag)) element.layout = 0;
 }
@@ -275,7 +286,9 @@ bool THTMLCONTEXT::openElement(const THITEM& tag) {
   element.owed = flags & hcfSeparators;
   const Element& opened = elements.open(element);
   isOverfull |= elements.wasFull() || styles.wasCut();
-  isCovered |= element.change.doubts & ldMoves && !opened.look.isGone;
+  // What is seen in a hidden box lies where that does.
+  const uint8_t doubts = element.change.isInvisible == 0 ? opened.look.doubts : element.change.doubts;
+  isCovered |= doubts & ldMoves && !opened.look.isGone && !opened.look.isInvisible;
   // A column has its cells elsewhere.
   isCovered |= (tag.tag == htCol || tag.tag == htColgroup) && element.change.isInvisible > 0;
   if (opened.isApart) {
