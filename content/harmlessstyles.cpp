@@ -178,7 +178,11 @@ const Name* findName(TBLOCK name) {
 // Whether no length in a value is longer, in points.
 bool isShort(TBLOCK value, int32_t most) {
   for (TBLOCK word; !(word = nextWord(value, bitWhiteSpace | bitComma)).empty();) {
-    if (word.find('(') >= 0 && !syntax::beginsWithAny(word, {"rgb", "hsl", "url("})) return false;
+    if (word.find('(') >= 0) {
+      if (!syntax::beginsWithAny(word, {"rgb", "hsl", "url("})) return false;
+      if (word.back() != ')') TBLOCK::BlockBeforeChar(value, ')', true);
+      continue;
+    }
     const auto number = cutCssNumber(word);
     const bool isInLetters = number && (number->hasUnit("em") || number->hasUnit("rem"));
     if (number && std::abs(number->thousandths) / (isInLetters ? 60 : 1000) > most) return false;

@@ -18,6 +18,7 @@ void THTMLCONTEXT::clear() {
   surerText.clear();
   orphanText.clear();
   styles = {};
+  shownAttributes.clear();
   knownStyles.clear();
   unsubs.clear();
   styleText.clear();

@@ -167,6 +167,7 @@ struct THTMLCONTEXT : HtmlFindings {
   UnsubLinks unsubs;
 
   TSTYLEITEMVECT styles;
+  std::vector<TBLOCK> shownAttributes;  // names of those that style sheets show beside elements
   KnownStyles knownStyles;
   STR styleText;
   STR emailMarkup;  // as JSON
@@ -178,6 +179,7 @@ struct THTMLCONTEXT : HtmlFindings {
   void readItems(const HtmlDocument& document);
   void beginDocument(THITEM* first);  // what the one before has left open ends
   void doItem(size_t first = 0);
+  void addRawText(const THITEM& element);     // of TITLE, SCRIPT and STYLE, if a page shows it
   void doOutlookText(const TCharset* given);  // in comments, where there is little else to read
   void endParsing();
 
@@ -210,16 +212,19 @@ struct THTMLCONTEXT : HtmlFindings {
   // --- tagactions.cpp: what each tag does ---
   void openTag(const THITEM& tag);
   void closeTag(const THITEM& tag);
+  void addShownAttributes(const THITEM& tag);  // of the element that has opened
 
   // --- taglook.cpp: elements, and how text is shown in them ---
   void openPage(std::span<THITEM> document);  // as all of its tags and style sheets have it
   bool openElement(const THITEM& tag);        // false when browsers ignore the tag
   void closeElement(const THITEM& tag);
+  Style readStyle(const THITEM& tag, Element& element);  // and what style sheets call it by
 
   // --- stylesheet.cpp ---
   void parseStyle(const THITEM& element);  // writes its text
   void parseStyleBlock(TBLOCK selectors, TBLOCK declarations, bool isDoubtful);
   void parseInnerRules(TBLOCK declarations);  // of the rule that has them
+  void addContent(TBLOCK content);            // that a rule shows beside elements
 
   // --- htmllinks.cpp: links and anchors ---
   void readBase(const THITEM& tag);  // BASE counts for all links of the body

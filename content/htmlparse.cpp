@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr uint32_t kLongestRule = 6;  // what an HR writes: four dashes and a line end
+constexpr uint32_t kLongestRule = 8;  // what an HR writes: four dashes between line ends
 constexpr int kLittleText = 200;      // letters
 
 // Whether a comment is a DOCTYPE of pages that keep to today's standards.
@@ -169,8 +169,13 @@ void THTMLCONTEXT::doItem(size_t first) {
         title = elementText(item.text);
         title.len =
             static_cast<uint32_t>(std::remove(source.at(title.ptr), source.at(title.end()), 0) - title.ptr);
+        addRawText(item);
+        break;
+      case hikStyle:
+        addRawText(item);
         break;
       case hikScript:
+        addRawText(item);
         if (GetTagParamValue(item, "language", value) && syntax::beginsWith(value, "jscript.encode"))
           setFlag(hcfEncodedScript, true);
         else if (GetTagParamValue(item, "type", value) && syntax::isSame(value, "application/ld+json"))
@@ -181,6 +186,16 @@ void THTMLCONTEXT::doItem(size_t first) {
         break;
     }
   }
+}
+
+void THTMLCONTEXT::addRawText(const THITEM& element) {
+  Element raw;
+  const Style style = readStyle(element, raw);
+  if (style.get(spDisplay, sdNone) == sdNone && !(style.doubts & ldDisplay)) return;
+  std::string shown(elementText(element.text).view());
+  joinsUnsure = joinsSurer = false;
+  addUnsureText(DecodeBlockEntities(writable(shown)));
+  joinsUnsure = joinsSurer = false;
 }
 
 void THTMLCONTEXT::doOutlookText(const TCharset* given) {

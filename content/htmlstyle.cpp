@@ -633,7 +633,7 @@ void Style::declare(TBLOCK name, TBLOCK value, uint32_t rank, bool isOldPage) {
 }
 
 void Style::declareOther(TBLOCK name, TBLOCK value) {
-  if (syntax::isSame(name, "content") && !value.empty() && isAny(value.front(), bitQuote)) {
+  if (syntax::isSame(name, "content") && (value.any(bitQuote) || syntax::contains(value, "attr("))) {
     content = value;
   } else if (const uint8_t known = DoubtsOfStyle(name, value)) {
     // What changes nothing by itself may take back what hides.

@@ -101,7 +101,7 @@ class Style {
   bool has(StyleProp prop) const { return set_ >> prop & 1 && values_[prop] != kNoValue; }
   int32_t get(StyleProp prop, int32_t otherwise) const { return has(prop) ? values_[prop] : otherwise; }
   TBLOCK imageUrl;     // of the background
-  TBLOCK content;      // in quotes: it is shown before or behind the element
+  TBLOCK content;      // that is shown before or behind the element
   uint8_t doubts = 0;  // of LookDoubt: what declarations may do that aren't understood
 
  private:

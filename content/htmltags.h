@@ -99,6 +99,7 @@ enum : THTMLTAG {
   htBdo = 101,
   htButton = 102,
   htColgroup = 103,
+  htOptgroup = 109,
   htText = 116,
   htImage = 117,
   htUnknown = 118

@@ -506,10 +506,29 @@ void THTMLCONTEXT::parseStyleBlock(TBLOCK selectors, TBLOCK declarations, bool i
   isDoubtful |= std::ranges::any_of(items, &TSTYLEITEM::isDoubtful);
   if (std::ranges::none_of(items, &TSTYLEITEM::isInvalid))
     for (const TSTYLEITEM& item : items) styles.add(item, style, isDoubtful);
-  if (style.content.len > 2 && unsureText.size() + style.content.len < textLimit)
-    unsureText.append("\n").append(style.content.from(1).first(style.content.len - 2).view());
+  addContent(style.content);
   if (IsAbsoluteUrl(style.imageUrl)) {
     images.add(style.imageUrl, {}, {});
     ++imageCount;
   }
+}
+
+void THTMLCONTEXT::addContent(TBLOCK content) {
+  constexpr size_t mostAttributes = 8;
+  constexpr std::string_view attribute = "attr(";
+  std::string shown;
+  while (!content.empty()) {
+    if (syntax::beginsWith(content, attribute)) {
+      content.advance(static_cast<uint32_t>(attribute.size()));
+      const TBLOCK name = nextWord(content, bitWhiteSpace | bitParenthesis | bitComma);
+      if (shownAttributes.size() < mostAttributes) shownAttributes.push_back(name);
+      continue;
+    }
+    const uint8_t quote = content.front();
+    content.advance(1);
+    if (isAny(quote, bitQuote)) shown += TBLOCK::BlockBeforeChar(content, static_cast<char>(quote)).view();
+  }
+  joinsUnsure = joinsSurer = false;
+  addUnsureText(toBlock(shown));
+  joinsUnsure = joinsSurer = false;
 }

@@ -49,6 +49,7 @@ void openBody(THTMLCONTEXT& context, const THITEM& tag) {
 
 void drawRule(THTMLCONTEXT& context, const THITEM&) {
   if (!context.elements.look().hasBox()) return;
+  if (context.text.len > context.lineStart) context.setFlag(hcfPendingLine, true);
   context.doSpaceAndLine();
   context.appendText(toBlock("----"));
 }
@@ -116,13 +117,7 @@ void openList(THTMLCONTEXT& context, const THITEM& tag) {
 void openInput(THTMLCONTEXT& context, const THITEM& tag) {
   openButton(context, tag);
   context.setFlag(hcfVoidText, false);
-  const TBLOCK type = valueOf(tag, "type");
-  if (syntax::isSame(type, "image")) context.doImage(tag);
-  // Some programs show fields with what is written in them.
-  if (syntax::isAnyOf(type, {"checkbox", "hidden", "image", "password", "radio"})) return;
-  context.joinsUnsure = false;
-  context.addUnsureText(valueOf(tag, "value"));
-  context.joinsUnsure = false;
+  if (syntax::isSame(valueOf(tag, "type"), "image")) context.doImage(tag);
 }
 
 // Counts tags that don't exist, but neither addresses in brackets nor what has attributes.
@@ -168,7 +163,29 @@ constexpr std::array<TagAction, kTagCount> actionsByTag = [] {
   return actions;
 }();
 
+// Texts that programs show in place of an image, or in a field.
+struct ShownAttribute {
+  THTMLTAG tag;
+  std::string_view name;
+};
+constexpr ShownAttribute kShownAttributes[] = {
+    {htImg, "alt"},      {htImage, "alt"},      {htInput, "value"},          {htInput, "alt"},
+    {htOption, "label"}, {htOptgroup, "label"}, {htTextarea, "placeholder"}, {htInput, "placeholder"},
+};
+
 }  // namespace
+
+void THTMLCONTEXT::addShownAttributes(const THITEM& tag) {
+  const Element& element = elements.all().back();
+  if (element.look.isGone && !(element.look.doubts & ldShows)) return;
+  const auto add = [&](std::string_view attribute) {
+    addUnsureText(valueOf(tag, attribute));
+    if (element.layout) joinsUnsure = joinsSurer = false;
+  };
+  for (const ShownAttribute& shown : kShownAttributes)
+    if (shown.tag == tag.tag) add(shown.name);
+  for (const TBLOCK attribute : shownAttributes) add(attribute.view());
+}
 
 void THTMLCONTEXT::openTag(const THITEM& tag) {
   const bool isElement = tag.tag != htHtml && tag.tag != htHead && tag.tag != htBody && tag.text[1] != '?';
@@ -183,6 +200,7 @@ void THTMLCONTEXT::openTag(const THITEM& tag) {
   if (!isOpen) return;
   const Element& element = elements.all().back();
   partText(element.parts());
+  addShownAttributes(tag);
   if (element.flags & tiEmpty) elements.closeTop();
 }
 

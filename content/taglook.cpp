@@ -76,7 +76,8 @@ void readAttributes(const THTMLCONTEXT& context, const THITEM& tag, uint32_t tag
     return std::ranges::any_of(tag.params, [=](auto& p) { return syntax::isSame(p.name, name); });
   };
   const bool isShut = tagFlags & tiShut && !isSet("open");
-  if (isShut || (!(tagFlags & tiForeign) && isSet("hidden")) ||
+  const bool isRaw = tag.tag == htTitle || tag.tag == htScript || tag.tag == htStyle;
+  if (isShut || (!(tagFlags & tiForeign) && (isRaw || isSet("hidden"))) ||
       (tag.tag == htInput && has("type") && syntax::isSame(value, "hidden")))
     style.set(spDisplay, sdNone, 0);
   if (tag.tag == htNobr || (tagFlags & tiTable && isSet("nowrap"))) style.set(spNoWrap, 1, 0);
@@ -242,19 +243,12 @@ void THTMLCONTEXT::openPage(std::span<THITEM> document) {
   }
 }
 
-bool THTMLCONTEXT::openElement(const THITEM& tag) {
-  const bool isPage = tag.tag == htBody || tag.tag == htHtml;
-  Element element;
+Style THTMLCONTEXT::readStyle(const THITEM& tag, Element& element) {
   element.tag = tag.tag;
   element.flags = TagFlags(tag);
-  if (!isPage && !elements.makeRoom(tag.tag, element.flags)) return false;
-  // Style sheets see parts of tables that no tag has opened.
-  if (element.flags & tiTable && !styles.empty())
-    if (const THTMLTAG part = elements.missingPart(tag.tag); part != htUnknown) openElement(tagOf(part));
-
+  element.names.tag = TagName(tag);
   Style style;
   readAttributes(*this, tag, element.flags, style);
-  element.names.tag = TagName(tag);
   if (!styles.empty()) {
     GetTagParamValue(tag, "class", element.names.classes);
     GetTagParamValue(tag, "id", element.names.id);
@@ -269,6 +263,19 @@ bool THTMLCONTEXT::openElement(const THITEM& tag) {
     style.add(own);
     style.imageUrl = own.imageUrl.empty() ? style.imageUrl : own.imageUrl;
   }
+  return style;
+}
+
+bool THTMLCONTEXT::openElement(const THITEM& tag) {
+  const bool isPage = tag.tag == htBody || tag.tag == htHtml;
+  const uint32_t tagFlags = TagFlags(tag);
+  if (!isPage && !elements.makeRoom(tag.tag, tagFlags)) return false;
+  // Style sheets see parts of tables that no tag has opened.
+  if (tagFlags & tiTable && !styles.empty())
+    if (const THTMLTAG part = elements.missingPart(tag.tag); part != htUnknown) openElement(tagOf(part));
+
+  Element element;
+  const Style style = readStyle(tag, element);
   apply(style, text.len, element);
 
   if (!style.imageUrl.empty() && IsAbsoluteUrl(style.imageUrl)) {
