@@ -9,8 +9,7 @@ namespace {
 enum Zone : TCHARZONE { zLatin = 1, zCyrillic = 5, zGreek = 6, zAsian = 7, zOther = 9 };
 
 bool hasZone(const TQXMSG& message, Zone zone) {
-  return message.body.textCharset.checkZone(zone) || message.header.subjectCharset.checkZone(zone) ||
-         (!message.body.unsure.empty() && message.body.unsureCharset.checkZone(zone));
+  return message.body.textCharset.checkZone(zone) || message.header.subjectCharset.checkZone(zone);
 }
 
 // Scores the name of the charset by a line "pattern" or "label|pattern".

@@ -2,13 +2,14 @@
 
 namespace {
 
-std::string scriptsIn(const std::string& text, int32_t switches = 0, const char* charset = "utf-8") {
+std::string scriptsIn(const std::string& text, int32_t switches = 0, const char* charset = "utf-8",
+                      const char* kind = "plain") {
   return causesOf(
       [=](TQXMSG& message, Evidence& evidence) {
         message.scan.user.switches = switches;
         checkNonLatin(message, evidence);
       },
-      std::string("Content-Type: text/plain; charset=") + charset + "\r\n\r\n" + text,
+      std::string("Content-Type: text/") + kind + "; charset=" + charset + "\r\n\r\n" + text,
       "[#EasternCharset]\n<30>Cyrillic|koi8*\n[#AsianCharset]\n<50>gb2312\n");
 }
 
@@ -54,6 +55,14 @@ TEST(Charsets, ForeignScriptsAreToldFromAccentsAndSymbols) {
   EXPECT_EQ(scriptsIn("Hello there", 0, "KOI8-R"), "Cyrillic charset (30)");
   EXPECT_EQ(scriptsIn("Hello there", QX_ALLOW_EASTERN, "KOI8-R"), "");
   EXPECT_EQ(scriptsIn("Hello there", 0, "gb2312"), "gb2312 (50)");
+
+  // A sentence is as much of a page whether it may be hidden or not.
+  for (const char* style : {"", " style=zoom:2"})
+    EXPECT_EQ(scriptsIn("<p>" + repeated("The contract is attached. ", 999) + "<p" + style +
+                            ">Здравствуйте, отправляю договор.",
+                        0, "utf-8", "html"),
+              "")
+        << style;
 
   // Cyrillic under the name of a Latin charset.
   std::string letters = "\xC0\xC1\xC2\xC3\xC4\xC5\xC6\xC7\xC8\xC9 \xCA\xCB\xCC\xCD\xCE\xCF\xD0\xD1\xD2\xD3";

@@ -24,7 +24,7 @@ void countCharZones(TQXMSG& message) {
       std::max({HighCharCount(message.textContext.text), HighCharCount(message.htmlContext.text),
                 HighCharCount(body.unsure.block())});
   body.textCharset.zoneUpdate(writableText(message));
-  body.unsureCharset.family = body.textCharset.family;
-  body.unsureCharset.zoneUpdate(writable(body.unsure));
+  TCharset counted = body.textCharset;  // with the page; but it marks letters of other scripts
+  counted.zoneUpdate(writable(body.unsure));
   message.header.subjectCharset.zoneUpdate(message.header.writableSubject());
 }

@@ -157,7 +157,6 @@ struct BodyFacts {
   int32_t answerPos = 0;   // points of the marks behind which answered mails are quoted
   STRVECT answerSep;
   TCharset textCharset;
-  TCharset unsureCharset;  // only its counts, of what perhaps nobody sees
   int32_t highCharCount = 0;
 
   TBLOCK content;  // the text that is analysed, "Content"
