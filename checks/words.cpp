@@ -1,15 +1,40 @@
 // Words and phone numbers that speak against a message wherever they stand.
 #include "core/words.h"
 
+#include <string_view>
+#include <unordered_set>
+
 #include "checks/checks.h"
 #include "checks/scoring.h"
 #include "content/wordstats.h"
 
+namespace {
+
+TBLOCKVECT without(const TBLOCKVECT& known, const TBLOCKVECT& words) {
+  std::unordered_set<std::string_view> names;
+  for (const TBLOCK word : known) names.insert(word.view());
+  TBLOCKVECT others;
+  for (const TBLOCK word : words)
+    if (!names.contains(word.view())) others.append(word);
+  return others;
+}
+
+}  // namespace
+
 void checkBlackWords(const TQXMSG& message, Evidence& evidence) {
   const auto ended = [&] { return message.scan.endsAt(evidence.score); };
+  if (ended()) return;
   TBLOCKVECT imageWords;
   for (const TBLOCK text : message.htmlContext.titles) BlockToWords(text, imageWords, 0);
   ParseDashWords(imageWords, 0);
+  SoughtWords bodyWords(message.body);
+  TBLOCKVECT others;
+  // Alternative texts are among the unsure words, too: they count once.
+  if (imageWords.count() &&
+      checkKeywordBlockList(message, evidence, "Blackwords", imageWords, 0, false, " in alt")) {
+    others = without(imageWords, message.body.unsureWords);
+    bodyWords.unsure = &others;
+  }
 
   const struct {
     KeywordSection section;
@@ -17,11 +42,10 @@ void checkBlackWords(const TQXMSG& message, Evidence& evidence) {
     int32_t bonus;
     const char* suffix;
   } lists[] = {
-      {"Blackwords", imageWords, 0, " in alt"},
       {"Blackwords", message.body.subjectWords, 20, " in subject"},
       {"BlackSubjectWords", message.body.subjectWords, 0, " in subject"},
       {"Blackwords", message.body.aliasWords, 0, " in alias"},
-      {"Blackwords", SoughtWords(message.body), 0, ""},
+      {"Blackwords", bodyWords, 0, ""},
   };
   for (const auto& list : lists) {
     if (ended()) return;
