@@ -178,6 +178,7 @@ TEST_F(HtmlText, KeepsApartWhatIsntSurelySeen) {
         "<details open>ab</details>", "<details><summary>ab</summary></details>",
         "<style>a:hover,b::before,i:-webkit-full-screen{display:none}</style><i>ab</i>",
         "<style>@media (max-width:600px){i{display:none}}</style><i>ab</i>",
+        "<style>@media (a){b{top:0}}@media screen{.x{display:none}}</style><i class=x>xq</i><i>ab</i>",
         "<style>.a b+i{display:none}</style><i>ab</i>",
         "<i style='font-size:0'><b style='font-size:9px'>ab"}) {
     EXPECT_EQ(unsure(seen), "") << seen;
@@ -204,6 +205,8 @@ TEST_F(HtmlText, GivesUnsureTextItsWholeWords) {
       {"Vi<b style=zoom:2> xq </b>agra", "Vi xq agra", "xq  Viagra"},
       {"V\x7Fi\x1&#127;agra", "Viagra", ""},
       {"cheap<i style=color:white>x</i>pills", "cheap pills", ""},  // white letters take room
+      {"Vi<i style='color:white;font-size:3px'>xq</i>ag<i style='color:white;font-size:3px'>xq</i>ra",
+       "Viagra", ""},  // nor do small gaps add up
       // With and without what is more doubtful than the text around it.
       {"<i style=zoom:2>my Vi<b style=zoom:2>xq</b>agra</i>s", "my Vixqagras", "my Vixqagras my Viagras s"},
       {"<i style=color:canvas>Vi<b style=font-size:0>xq</b>agra</i>", "Viagra", "Vixqagra Viagra"},
