@@ -49,8 +49,9 @@ bool checkWordGroups(const TQXMSG& message, Evidence& evidence, const SectionNam
 bool checkHonestGroups(const TQXMSG& message, Evidence& evidence, const SectionName& listSection);
 // The most points that a group against spam finds with these words in place of the text.
 int32_t mostGroupPoints(const TQXMSG& message, const TBLOCKVECT& words);
-// What one group finds with each block of the text, a line for each thing: for those who write groups.
-std::vector<std::string> checkEachBlock(const TQXMSG& message, TBLOCK group);
+// What one group finds with each block of the text, a line for each thing, or with so many words that open
+// it: for those who write groups.
+std::vector<std::string> checkEachBlock(const TQXMSG& message, TBLOCK group, uint32_t opening);
 
 // Points of the lines "field=pattern" that fit the header of a part; null: the message's own
 // (headerscore.cpp).

@@ -253,11 +253,12 @@ int32_t mostGroupPoints(const TQXMSG& message, const TBLOCKVECT& words) {
   return most;
 }
 
-std::vector<std::string> checkEachBlock(const TQXMSG& message, TBLOCK name) {
+std::vector<std::string> checkEachBlock(const TQXMSG& message, TBLOCK name, uint32_t opening) {
   uint32_t subgroups = 1000;
   const WordGroup group(message.dico.index(), name, subgroups);
   const TBLOCKVECT& unsure = message.body.unsureWords;
   GroupSearch search(message, message.body.words, &unsure, true);
+  if (opening) return {search.find(group, {0, opening}, {0, 0}).details};
   std::vector<std::string> findings;
   for (const WordRange words : GroupSearch::blocks(group, message.body.words))
     for (const WordRange more :

@@ -71,8 +71,8 @@ std::string groupNotes(const TQXMSG* message) {
   return message->evidence.groupNotes;
 }
 
-std::vector<std::string> groupFindings(const TQXMSG* message, const std::string& group) {
-  return checkEachBlock(*message, toBlock(group));
+std::vector<std::string> groupFindings(const TQXMSG* message, const std::string& group, uint32_t opening) {
+  return checkEachBlock(*message, toBlock(group), opening);
 }
 
 void QxReleaseSpeedupContext(RO_CONTEXT* context) {

@@ -15,5 +15,7 @@ OSTREL_EXPORT RO_CONTEXT* createTrialContext(const char* directory);
 OSTREL_EXPORT std::string groupNotes(const TQXMSG* message);
 
 // What a group of words finds in the message scanned last, whose bytes must still be there: for each block of
-// its text a line for each thing, like those of the field "WordGroup".
-OSTREL_EXPORT std::vector<std::string> groupFindings(const TQXMSG* message, const std::string& group);
+// its text a line for each thing, like those of the field "WordGroup". With `opening` its text ends after so
+// many words.
+OSTREL_EXPORT std::vector<std::string> groupFindings(const TQXMSG* message, const std::string& group,
+                                                     uint32_t opening = 0);

@@ -21,6 +21,7 @@
 #include <mutex>
 #include <sstream>
 #include <string>
+#include <syncstream>
 #include <thread>
 #include <unordered_map>
 #include <unordered_set>
@@ -39,14 +40,17 @@ namespace fs = std::filesystem;
 
 constexpr int kMark = 10000;     // a line's score while the mail is scanned: this and its number
 constexpr double kFires = 99.5;  // points
-constexpr double kScale = 20;    // points that make spam e times as likely
+constexpr double kScale = 12;    // points that make spam e times as likely
 // Messages that must speak for a step of kScale points: away from what a line has without any evidence, and
 // from points that were learned from the mail of many.
 constexpr double kDraw = 4, kTrust = 10;
 // Other honest mail than this differs from it: so many points more are needed than it would take.
-constexpr double kMargin = 27;
-constexpr uint32_t kLeastMails = 5;  // that an everyday word must stand in, of two folders at least
-constexpr size_t kParts = 5;         // of each folder, of which each in turn is taken for unseen mail
+constexpr double kMargin = 24;
+// That an everyday word or pair must stand in, of two folders at least, and the pairs that are tried.
+constexpr uint32_t kLeastMails = 5, kLeastForPairs = 25, kMostPairs = 6000;
+constexpr size_t kParts = 5;  // of the texts, of which each in turn is taken for unseen mail
+// A letter can be short: each is learned from as if it ended after so many words, too.
+constexpr uint32_t kShortest = 18, kShort = 45;
 
 // What a line has without any evidence, and the most that it may get. A single trait or word is no proof.
 struct Limits {
@@ -77,8 +81,10 @@ struct Message {
   std::string name, path;
   uint64_t start, length;  // in the file
   size_t folder;
-  size_t part;         // of the folder
-  bool known = false;  // as spam, without the group
+  size_t part = 0;                  // of the texts
+  bool known = false;               // as spam, without the group
+  bool cut = false;                 // to its first words
+  std::vector<uint32_t> text = {};  // its words
   std::vector<Found> rules = {};
   std::vector<std::vector<Found>> blocks = {};  // the words of each block of the text
 };
@@ -119,10 +125,10 @@ class Group {
       } else if (const size_t end = text.find('>'); scored && text.starts_with('<') && end != text.npos) {
         const bool honest = text[1] == '-';
         const bool phrase = text.find_first_of(" +>,", end + 1) != text.npos;
-        auto [start, most] = claims.contains(section) ? kClaim
-                             : rules                  ? (honest ? kHonestRule : kRule)
-                             : phrase                 ? kPhrase
-                                                      : kWord;
+        auto [start, most] = claims.contains(section) && honest ? kClaim
+                             : rules                            ? (honest ? kHonestRule : kRule)
+                             : phrase                           ? kPhrase
+                                                                : kWord;
         if (const size_t bound = text.find(kBound); bound != text.npos)
           most = atof(text.c_str() + bound + kBound.size());
         start = std::min(start, most);
@@ -162,8 +168,17 @@ class Group {
       if (line.everyday) known.emplace(line.text, line.start);
     std::erase_if(lines, [](const Line& line) { return line.everyday; });
     source_.resize(everydayStart_);
-    std::unordered_set<std::string> taken;  // by lines that people wrote
-    for (const Line& line : lines) taken.insert(line.text.substr(0, line.text.find_first_of("&*")));
+    std::unordered_set<std::string> taken;  // by lines that people wrote, and the pairs in them
+    for (const Line& line : lines) {
+      if (line.rule) continue;
+      std::istringstream reader(line.text);
+      std::string before;
+      for (std::string word; reader >> word; before = word) {
+        word.resize(std::min(word.size(), word.find_first_of("&*")));
+        if (!before.empty()) taken.insert(before + ' ' + word);
+      }
+      if (line.text.find(' ') == line.text.npos) taken.insert(before);
+    }
     for (const std::string& word : words) {
       if (taken.contains(word)) continue;
       addEveryday(word, source_.size(), known[word]);
@@ -276,7 +291,6 @@ std::vector<Message> listed(const std::vector<Folder>& folders) {
     if (error) fail(folders[i].path + ": " + error.message());
     if (names.empty()) fail(folders[i].path + " has no mail");
     std::ranges::sort(names);
-    size_t n = 0;
     for (const std::string& name : names) {
       std::ifstream file(name, std::ios::binary);
       const std::string text{std::istreambuf_iterator<char>(file), {}};
@@ -284,25 +298,38 @@ std::vector<Message> listed(const std::vector<Folder>& folders) {
       for (const std::string_view& one : all) {
         const std::string number = all.size() > 1 ? ':' + std::to_string(&one - all.data() + 1) : "";
         const auto start = static_cast<uint64_t>(one.data() - text.data());
-        // Neighbours may be copies: they stay together.
-        messages.push_back({name + number, name, start, one.size(), i, n++ / 8 % kParts});
+        messages.push_back({name + number, name, start, one.size(), i});
       }
     }
   }
   return messages;
 }
 
+// Calls work(next) on several threads; next() gives each number below `count` once, then `count`.
+template <class Work>
+void share(size_t count, Work work) {
+  std::atomic<size_t> taken = 0;
+  std::vector<std::jthread> threads(std::max(1u, std::thread::hardware_concurrency() / 2));
+  for (std::jthread& thread : threads)
+    thread = std::jthread([&] { work([&] { return std::min(taken++, count); }); });
+}
+
 // Calls work(message, buffers) for each message, on several threads.
 template <class Work>
 void forEach(std::vector<Message>& messages, Work work) {
-  std::atomic<size_t> next = 0;
-  std::vector<std::jthread> threads(std::max(1u, std::thread::hardware_concurrency() / 2));
-  for (std::jthread& thread : threads)
-    thread = std::jthread([&] {
-      TQXMSG* buffers = QxCreateMessageContext();
-      for (size_t i; (i = next++) < messages.size();) work(messages[i], buffers);
-      QxReleaseMessageContext(buffers);
-    });
+  share(messages.size(), [&](auto next) {
+    TQXMSG* buffers = QxCreateMessageContext();
+    for (size_t i; (i = next()) < messages.size();) work(messages[i], buffers);
+    QxReleaseMessageContext(buffers);
+  });
+}
+
+// Calls work(i) for each number below `count`, on several threads.
+template <class Work>
+void inParallel(size_t count, Work work) {
+  share(count, [&](auto next) {
+    for (size_t i; (i = next()) < count;) work(i);
+  });
 }
 
 // As the dictionary writes them: small letters without accents. Empty when there are others in it.
@@ -340,55 +367,125 @@ std::string addWords(std::string path, std::unordered_set<std::string>& words,
   return path;
 }
 
-// Those of the words that enough messages of several folders hold.
-std::vector<std::string> wordsInUse(const std::unordered_set<std::string>& words, const std::string& image,
-                                    const std::vector<Folder>& folders) {
-  std::vector<Message> messages = listed(folders);
-  const Dictionary dictionary(image, "[^InternalParamsFields]\nWords: Words=.\n");
+// The words of all messages, by numbers.
+class Vocabulary {
+ public:
+  uint32_t number(const std::string& word) {
+    const auto [entry, isNew] = numbers_.emplace(word, words_.size());
+    if (isNew) words_.push_back(word);
+    return entry->second;
+  }
+  const std::string& word(uint32_t number) const { return words_[number]; }
+  size_t size() const { return words_.size(); }
+
+ private:
+  std::unordered_map<std::string, uint32_t> numbers_;
+  std::vector<std::string> words_;
+};
+
+// Finds the words of each message, and whether it is spam without the group.
+void readTexts(std::vector<Message>& messages, const std::string& group, const std::string& image,
+               Vocabulary& vocabulary) {
+  const Dictionary without(
+      image, "[^No-" + group + "-Regex]\nOff: Version=.\n[^InternalParamsFields]\nWords: Words=.\n");
+  std::mutex mutex;
+  forEach(messages, [&](Message& message, TQXMSG* buffers) {
+    std::string fields;
+    message.known = scan(without, buffers, textOf(message), fields) == QX_SPAM;
+    std::vector<std::string> words;
+    std::istringstream reader(fields);
+    constexpr std::string_view title = "Words=";
+    for (std::string text; std::getline(reader, text);)
+      if (text.starts_with(title)) words.push_back(plain(toBlock(text).from(title.size()).trimmed()));
+    const std::lock_guard lock(mutex);
+    for (const std::string& word : words) message.text.push_back(vocabulary.number(word));
+  });
+}
+
+// Parts the messages. Copies of a text, and other forms of it, stay together: they share many runs of words.
+void part(std::vector<Message>& messages) {
+  constexpr size_t kRun = 4, kMostRuns = 250;
+  std::unordered_map<uint64_t, size_t> texts;  // by their runs: the first that had it
+  size_t count = 0;
+  for (Message& message : messages) {
+    std::vector<uint64_t> runs;
+    for (size_t i = 0; i + kRun <= message.text.size() && i < kMostRuns; ++i) {
+      uint64_t run = 0;
+      for (size_t n = 0; n < kRun; ++n) run = (run + message.text[i + n] + 1) * 0x9e3779b97f4a7c15;
+      runs.push_back(run);
+    }
+    std::unordered_map<size_t, size_t> shared;
+    size_t text = count;
+    for (const uint64_t run : runs)
+      if (const auto known = texts.find(run); known != texts.end())
+        if (const size_t runsShared = ++shared[known->second];
+            3 * runsShared >= runs.size() && runsShared >= shared[text])
+          text = known->second;
+    count += text == count;
+    for (const uint64_t run : runs) texts.emplace(run, text);
+    message.part = text % kParts;
+  }
+}
+
+// Those of the words, and pairs of them, that enough messages of several folders hold.
+std::vector<std::string> inUse(const std::unordered_set<std::string>& words,
+                               const std::unordered_set<std::string>& function,
+                               const std::vector<Message>& messages, const std::vector<Folder>& folders,
+                               const Vocabulary& vocabulary) {
+  enum Kind : uint8_t { kOther, kFunction, kWord };
+  std::vector<Kind> kinds(vocabulary.size());
+  for (uint32_t i = 0; i < kinds.size(); ++i)
+    kinds[i] = words.contains(vocabulary.word(i))      ? kWord
+               : function.contains(vocabulary.word(i)) ? kFunction
+                                                       : kOther;
   struct Use {
-    uint32_t mails = 0;
+    uint32_t mails = 0, last = 0;
     size_t folder = 0;
     bool several = false;
   };
-  std::unordered_map<std::string, Use> uses;
-  std::mutex mutex;
-  forEach(messages, [&](Message& message, TQXMSG* buffers) {
-    if (!folders[message.folder].weight) return;  // only judged
-    std::string fields;
-    scan(dictionary, buffers, textOf(message), fields);
-    std::unordered_set<std::string> said;
-    std::istringstream reader(fields);
-    constexpr std::string_view title = "Words=";
-    for (std::string text; std::getline(reader, text);) {
-      if (!text.starts_with(title)) continue;
-      const std::string word = plain(toBlock(text).from(title.size()).trimmed());
-      if (words.contains(word)) said.insert(word);
-    }
-    const std::lock_guard lock(mutex);
-    for (const std::string& word : said) {
-      Use& use = uses[word];
+  std::unordered_map<uint64_t, Use> uses;  // of pairs, and of words as pairs with themselves
+  uint32_t mail = 0;
+  for (const Message& message : messages) {
+    if (!folders[message.folder].weight) continue;  // only judged
+    ++mail;
+    const auto count = [&](uint64_t first, uint64_t second) {
+      Use& use = uses[first << 32 | second];
+      if (use.last == mail) return;
+      use.last = mail;
       use.several |= use.mails++ && use.folder != message.folder;
       use.folder = message.folder;
+    };
+    for (size_t i = 0; i < message.text.size(); ++i) {
+      const uint32_t word = message.text[i], before = i ? message.text[i - 1] : word;
+      if (kinds[word] == kWord) count(word, word);
+      if (word != before && kinds[word] + kinds[before] > kWord && kinds[word] && kinds[before])
+        count(before, word);
     }
-  });
+  }
   std::vector<std::string> used;
-  for (const auto& [word, use] : uses)
-    if (use.mails >= kLeastMails && use.several) used.push_back(word);
+  std::vector<std::pair<uint32_t, std::string>> pairs;
+  for (const auto& [key, use] : uses) {
+    if (!use.several) continue;
+    const auto first = static_cast<uint32_t>(key >> 32), second = static_cast<uint32_t>(key);
+    if (first == second) {
+      if (use.mails >= kLeastMails) used.push_back(vocabulary.word(first));
+    } else if (use.mails >= kLeastForPairs) {
+      pairs.emplace_back(use.mails, vocabulary.word(first) + ' ' + vocabulary.word(second));
+    }
+  }
+  std::ranges::sort(pairs, std::greater());
+  if (pairs.size() > kMostPairs) pairs.resize(kMostPairs);
+  for (auto& [mails, pair] : pairs) used.push_back(std::move(pair));
   std::ranges::sort(used);
   return used;
 }
 
-// What the group finds in each message.
-std::vector<Message> read(const Group& group, const std::string& image, const std::vector<Folder>& folders) {
-  std::vector<Message> messages = listed(folders);
+// Finds what the group finds in each message, and adds the same messages cut to their first words.
+void read(std::vector<Message>& messages, const Group& group, const std::string& image) {
   const Dictionary marked(image, group.with([](size_t i) { return kMark + i; }));
-  const Dictionary without(image, "[^No-" + group.name + "-Regex]\nOff: Version=.\n");
+  std::vector<Message> cut(messages.size());
   forEach(messages, [&](Message& message, TQXMSG* buffers) {
-    const std::string text = textOf(message);
-    std::string fields;
-    message.known = scan(without, buffers, text, fields) == QX_SPAM;
-    scan(marked, buffers, text, fields);
-    for (const std::string& findings : groupFindings(buffers, group.name)) {
+    const auto take = [&](Message& to, const std::string& findings) {
       std::vector<Found> words;
       std::istringstream reader(findings);
       for (std::string line; std::getline(reader, line);) {
@@ -398,17 +495,26 @@ std::vector<Message> read(const Group& group, const std::string& image, const st
         const int mark = atoi(line.c_str() + begin + 1) - kMark;
         if (mark < 0 || static_cast<size_t>(mark) >= group.lines.size()) continue;
         const auto number = static_cast<uint32_t>(mark);
-        std::vector<Found>& found = group.lines[number].rule ? message.rules : words;
+        std::vector<Found>& found = group.lines[number].rule ? to.rules : words;
         const auto old = std::ranges::find(found, number, &Found::line);
         if (old == found.end())
           found.push_back({number, 1});
         else if (!group.lines[number].rule)
           ++old->times;
       }
-      message.blocks.push_back(std::move(words));
-    }
+      to.blocks.push_back(std::move(words));
+    };
+    std::string fields;
+    const std::string text = textOf(message);
+    scan(marked, buffers, text, fields);
+    for (const std::string& findings : groupFindings(buffers, group.name)) take(message, findings);
+    Message& opening = cut[static_cast<size_t>(&message - messages.data())];
+    opening = {message.name,   message.path, message.start, message.length,
+               message.folder, message.part, message.known, true};
+    const uint32_t length = kShortest + static_cast<uint32_t>(text.size() % (kShort - kShortest + 1));
+    take(opening, groupFindings(buffers, group.name, length).front());
   });
-  return messages;
+  std::ranges::move(cut, std::back_inserter(messages));
 }
 
 // Points as the engine sums them up.
@@ -467,6 +573,8 @@ void learn(std::vector<Line>& lines, const std::vector<Message>& messages, const
   struct Example {
     double weight, label;
     Sum sum;
+    double p = 0;  // that it is spam
+    void judge() { p = 1 / (1 + std::exp((kFires - sum.total()) / kScale)); }
   };
   struct Find {
     uint32_t example;
@@ -483,11 +591,13 @@ void learn(std::vector<Line>& lines, const std::vector<Message>& messages, const
       for (auto& found : finds) found.clear();
       for (const Message& message : messages) {
         const Folder& folder = folders[message.folder];
-        if (!learnsFrom(message) || message.rules.empty() || (message.known && folder.spam)) continue;
+        if (!learnsFrom(message) || !folder.weight || message.rules.empty() || (message.known && folder.spam))
+          continue;
         const Counted counted(lines, message);
         for (const auto& [line, times] : counted.found)
           finds[line].push_back({static_cast<uint32_t>(examples.size()), times});
         examples.push_back({folder.weight, folder.spam ? 1.0 : 0.0, counted.sum});
+        examples.back().judge();
       }
     }
     moved = 0;
@@ -501,9 +611,8 @@ void learn(std::vector<Line>& lines, const std::vector<Message>& messages, const
         for (const auto& [at, times] : finds[i]) {
           const Example& e = examples[at];
           if (!line.rule && high <= 0 && e.sum.praise > Sum::most) continue;
-          const double p = 1 / (1 + std::exp((kFires - e.sum.total()) / kScale));
-          slope += e.weight * times * (p - e.label);
-          bend += e.weight * times * times * std::max(p * (1 - p), 0.02);
+          slope += e.weight * times * (e.p - e.label);
+          bend += e.weight * times * times * std::max(e.p * (1 - e.p), 0.02);
         }
         const double pull = i ? draw : 0;
         return std::clamp(line.points - (kScale * slope + pull * (line.points - line.start)) / (bend + pull),
@@ -517,11 +626,12 @@ void learn(std::vector<Line>& lines, const std::vector<Message>& messages, const
         if (to <= 0) to = best(line.low, 0);
       }
       const double step = (to - line.points) / kScale;
-      if (std::abs(step) < 1e-6) continue;
+      if (std::abs(step) < 1e-3) continue;
       for (const auto& [at, times] : finds[i]) {
         Sum& sum = examples[at].sum;
         sum.add(line, times * to);
         sum.part(line, line.points) -= line.rule ? times * line.points : std::abs(times * line.points);
+        examples[at].judge();
       }
       line.points = to;
       moved = std::max(moved, std::abs(step));
@@ -568,16 +678,17 @@ class Judgement {
   void judge(const std::vector<Line>& lines, Filter filter) {
     for (size_t i = 0; i < messages_.size(); ++i) {
       const Message& message = messages_[i];
-      if (!filter(message)) continue;
+      if (message.cut || !filter(message)) continue;
       const Counted counted(lines, message);
       totals_[i] = counted.sum.total();
       if (!names_ || message.known || (!folders_[message.folder].spam && totals_[i] < 70)) continue;
-      *names_ << std::lround(totals_[i]) << '\t' << message.name << '\t';
+      std::osyncstream names(*names_);
+      names << std::lround(totals_[i]) << '\t' << message.name << '\t';
       for (const auto& [line, times] : counted.found)
         if (lines[line].points != 0)
-          *names_ << lines[line].text.substr(0, lines[line].text.find(':')) << ' '
-                  << times * lines[line].points << "; ";
-      *names_ << '\n';
+          names << lines[line].text.substr(0, lines[line].text.find(':')) << ' ' << times * lines[line].points
+                << "; ";
+      names << '\n';
     }
   }
 
@@ -587,7 +698,7 @@ class Judgement {
       size_t all = 0, known = 0, marked[7] = {};
       for (size_t n = 0; n < messages_.size(); ++n) {
         const Message& message = messages_[n];
-        if (message.folder != i) continue;
+        if (message.folder != i || message.cut) continue;
         ++all;
         known += message.known;
         for (int step = 0; step < 7; ++step) marked[step] += message.known || totals_[n] > 79 + 20 * step;
@@ -613,6 +724,7 @@ void weigh(const std::vector<Line>& lines, const std::vector<Message>& messages,
   };
   std::vector<Tally> tallies(lines.size());
   for (const Message& message : messages) {
+    if (message.cut) continue;
     const bool spam = folders[message.folder].spam;
     const Counted counted(lines, message);
     const double total = counted.sum.total();
@@ -672,7 +784,7 @@ int usage(bool asked = false) {
          "  -a  choose the group's everyday words anew, from this list; with \":capitals\" behind it those\n"
          "      with a capital are no names\n"
          "  -b  but none of this list\n"
-         "  -m  so many of them at most (800)\n"
+         "  -m  so many of them at most (1500)\n"
          "  -w  tell what each line finds\n"
          "  -x  judge by points that were learned without a message's neighbours, and without its folder, "
          "too\n"
@@ -688,7 +800,7 @@ int usage(bool asked = false) {
 int main(int argc, char** argv) {
   const char *image = "build/ostrel-keywords.dat", *output = nullptr, *names = nullptr;
   bool weighed = false, crossed = false, fresh = false;
-  size_t mostWords = 800;
+  size_t mostWords = 1500;
   std::unordered_set<std::string> words, everywhere;
   std::vector<std::string> inputs;
   const option longNames[] = {{"help", no_argument, nullptr, 'h'}, {}};
@@ -751,8 +863,12 @@ int main(int argc, char** argv) {
   Group group(argv[optind], fresh);
   const double draw = fresh ? kDraw : kTrust;
   std::erase_if(words, [&](const std::string& word) { return everywhere.contains(word); });
-  if (!words.empty()) group.setEveryday(wordsInUse(words, image, folders));
-  const std::vector<Message> messages = read(group, image, folders);
+  std::vector<Message> messages = listed(folders);
+  Vocabulary vocabulary;
+  readTexts(messages, group.name, image, vocabulary);
+  part(messages);
+  if (!words.empty()) group.setEveryday(inUse(words, everywhere, messages, folders, vocabulary));
+  read(messages, group, image);
   std::ostringstream near;
   Judgement judgement(messages, folders, names ? &near : nullptr);
   // Learns from the messages for which the filter is false, and judges the others.
@@ -762,11 +878,13 @@ int main(int argc, char** argv) {
   };
   printf("%-45s mails | known | marked with the bar 20 points lower, as it is, and 20 to 100 higher\n", "");
   if (crossed) {
-    for (size_t part = 0; part < kParts; ++part)
+    inParallel(kParts, [&](size_t part) {
       judgeUnseen([&](const Message& message) { return message.part == part; });
+    });
     judgement.print("unseen");
-    for (size_t folder = 0; folder < folders.size(); ++folder)
+    inParallel(folders.size(), [&](size_t folder) {
       judgeUnseen([&](const Message& message) { return message.folder == folder; });
+    });
     judgement.print("left out");
   }
   const auto all = [](const Message&) { return true; };
