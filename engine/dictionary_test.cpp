@@ -1,4 +1,5 @@
 // The dictionary that ships with the engine judges letters as everybody gets them.
+#include <regex>
 #include <string>
 
 #include "engine/testhost.h"
@@ -125,6 +126,115 @@ TEST(Dictionary, LetsHonestMailPass) {
        "We study letters such as \"I recorded you with your webcam\" and how bitcoin payments are traced."},
   };
   for (const Letter& letter : letters) EXPECT_EQ(verdictOn(letter), QX_CLEAN) << letter.subject;
+}
+
+// People's programs, shops' sites and clubs' lists give letters forms that spam has, too.
+TEST(Dictionary, LetsHonestLettersPassInEveryForm) {
+  constexpr char pc[] =
+      "Received: from DESKTOP-W5S0YC1 (host86-144-12-7.isp.com [86.144.12.7]) by mail.joinery.com with "
+      "ESMTPSA\r\n"
+      "From: \"LAURA DOYLE\" <laura.doyle@joinery.com>\r\nX-Mailer: Microsoft Outlook 16.0\r\n"
+      "Message-ID: <004b01dc57a2$4c07f2a0$c7ee1230$@joinery.com>\r\n";
+  constexpr char question[] = "Hello,<br>are you open on Saturday afternoon?";
+  const struct {
+    const char* form;
+    std::string fields;
+    const char* subject;
+    std::string page;
+  } cases[] = {
+      {"from a PC, urgent, with a link",
+       std::string(pc) + "To: Jane Miller <jane.miller@host.com>\r\nX-Priority: 1 (Highest)\r\n"
+                         "X-MSMail-Priority: High\r\nImportance: High\r\n",
+       "Cracks in the beams",
+       "<p>Hi Jane,</p><p>this is what I meant, please look at it today.</p>"
+       "<a href=\"https://www.newspaper.com/2025/nov/beams\">https://www.newspaper.com/2025/nov/beams</a>"},
+      {"from a PC, recipients hidden, with a logo", std::string(pc) + "To: undisclosed-recipients:;\r\n",
+       "Closed over Christmas",
+       "<p>Dear customers,</p><p>our workshop is closed from 22 December to 5 January.</p>"
+       "<table><tr><td><img src=\"cid:logo@joinery\"></td><td>Doyle Joinery, Mill Lane 4</td></tr></table>"},
+      {"a shop's contact form",
+       "From: Willow Florist <wordpress@willow.com>\r\nTo: info@willow.com\r\nReply-To: Tom "
+       "<tom.b@gmail.com>\r\n"
+       "X-Mailer: PHPMailer 6.9.3\r\nMessage-ID: <ZJrd09fXzjsV2cMcSu28F9teLbm@willow.com>\r\n",
+       "Willow Florist \"Opening hours\"", question},
+      {"the same, from the shop to itself",
+       "From: Willow Florist <info@willow.com>\r\nTo: info@willow.com\r\nReply-To: tom.b@gmail.com\r\n"
+       "Message-ID: <E1v7BMs-0000000FxvK-K4Q5@server12.webspace.com>\r\n",
+       "New message from your website",
+       "<table><tr><td>Name</td><td>Tom Bell</td></tr><tr><td>Email</td><td>tom.b@gmail.com</td></tr><tr><td>"
+       "Message</td><td>Can I pick up forty tulips on Friday?</td></tr></table>"},
+      {"a list that writes in its own name",
+       "From: \"'Laura Doyle' via Garden Club\" <garden@club.org>\r\nTo: garden@club.org\r\n"
+       "Reply-To: Laura Doyle <laura.d@gmx.net>\r\nMessage-ID: "
+       "<af091db4-91ba-446a-b8ab-ffd606e44edf@gmx.net>\r\n"
+       "Precedence: list\r\nList-ID: <garden.club.org>\r\n",
+       "Apples", "I have too many apples again. Who wants some?"},
+      {"a small firm's invoice, from a free mailbox, by way of a portal",
+       "Received: from mail-ej1-f41.google.com (mail-ej1-f41.google.com [209.85.218.41]) by mx.host.com with "
+       "ESMTPS\r\n"
+       "From: Bell Plumbing <bellplumbing@gmail.com>\r\nTo: jane.miller@host.com\r\n"
+       "Message-ID: <CAKp=xa+4fTq7hZ@mail.gmail.com>\r\n",
+       "Invoice 2025-118",
+       "<p>Dear Ms Miller,</p><p>thank you for your order. You can see and pay invoice 2025-118 over 240.00 "
+       "EUR "
+       "here, by 1 December:</p><p><a href=\"https://invoices.portal.com/v/8841\">View invoice</a></p>"
+       "<p>Kind regards<br>Arthur Bell</p>"},
+      {"the same in German",
+       "From: Malerbetrieb Kranz <malerkranz@gmx.de>\r\nTo: jane.miller@host.com\r\n"
+       "Message-ID: <trinity-5f1c-4711@3c-app-gmx-bs12>\r\n",
+       "Rechnung Nr. 118",
+       "<p>Sehr geehrte Frau Miller,</p><p>anbei erhalten Sie unsere Rechnung. Bitte zahlen Sie den Betrag "
+       "von "
+       "1.240,00 EUR bis zum 1. Dezember auf unser Konto.</p><p>Mit freundlichen Grüßen<br>Dieter "
+       "Kranz</p>"},
+      {"a reminder by a billing service",
+       "From: Hill Music School <invoices@billing.com>\r\nTo: jane.miller@host.com\r\n"
+       "Reply-To: office@hillmusic.org\r\nMessage-ID: <0100019a8f@email.billing.com>\r\n",
+       "Payment reminder: invoice 0931 is overdue",
+       "<table><tr><td><img src=\"https://cdn.billing.com/logos/31.png\" alt=\"Hill Music "
+       "School\"></td></tr></table>"
+       "<p>Hi Jane, your payment of $85.00 was due on 10 November.</p>"
+       "<a href=\"https://pay.billing.com/i/0931\">Pay invoice</a>"},
+      {"a newsletter whose clicks are counted",
+       "From: Riverbend Choir <choir@riverbend.org>\r\nTo: jane.miller@host.com\r\n"
+       "Message-ID: <9f2c.11ab@mail.riverbend.org>\r\nList-Unsubscribe: "
+       "<https://choir.us9.mailings.com/u?id=9f2c>\r\n",
+       "Our Advent concerts",
+       "<center><img src=\"https://cdn.mailings.com/9f2c/choir.jpg\"></center><p>We sing on 7 and 14 "
+       "December.</p>"
+       "<a href=\"https://choir.us9.mailings.com/click?u=9f2c&id=1\">Tickets</a> "
+       "<a href=\"https://choir.us9.mailings.com/u?id=9f2c\">Unsubscribe</a>"},
+      {"a new address of a friend, to himself, others hidden",
+       "From: Paul Reed <paul.reed81@yahoo.com>\r\nTo: Paul Reed <paul.reed81@yahoo.com>\r\n"
+       "Message-ID: <1183920.4471.1763370748@mail.yahoo.com>\r\n",
+       "We have moved!", "Dear all,<br>our new address is Harbour Street 9. Come and see us!"},
+      {"an answer from a phone",
+       "From: Ann Berg <ann.berg@icloud.com>\r\nTo: Jane Miller <jane.miller@host.com>\r\n"
+       "Reply-To: ann@bergs.com\r\nX-Mailer: iPhone Mail (23B85)\r\n"
+       "Message-ID: <C1D2E3F4-0001-4A5B-8C9D-0E1F2A3B4C5D@icloud.com>\r\n",
+       "Re: Money for the present",
+       "I paid it with my credit card. You owe me 20 dollars :)<br><br>Sent from my iPhone"},
+      {"a landlord's notice from a house without a name",
+       "Received: from office.lettings.com (unknown [203.0.113.9]) by mx.host.com with ESMTP\r\n"
+       "From: Park Lettings <office@lettings.com>\r\nTo: jane.miller@host.com\r\nMessage-ID: "
+       "<7731@office.lettings.com>\r\n",
+       "Important: water off on Tuesday",
+       "Dear tenant,<br>the water will be turned off on Tuesday from 9 to 12. Please contact us if this is a "
+       "problem."},
+  };
+  for (const auto& c : cases) {
+    TestHost host;
+    host.record.profile = "PlainCause";
+    const std::string html = "--b\r\nContent-Type: text/html; charset=utf-8\r\n\r\n<html><body>";
+    const std::string text = std::regex_replace(c.page, std::regex("<[^>]*>"), "\r\n");
+    EXPECT_NE(host.scan(c.fields + "Subject: " + c.subject +
+                        "\r\nDate: Mon, 17 Nov 2025 09:12:28 +0000\r\nMIME-Version: 1.0\r\n"
+                        "Content-Type: multipart/alternative; boundary=b\r\n\r\n"
+                        "--b\r\nContent-Type: text/plain; charset=utf-8\r\n\r\n" +
+                        text + "\r\n" + html + c.page + "</body></html>\r\n--b--\r\n"),
+              QX_SPAM)
+        << c.form << ": " << host.cause;
+  }
 }
 
 // What no program of people and no relay writes, whatever the text.
