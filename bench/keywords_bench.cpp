@@ -8,6 +8,7 @@
 #include "bench/messages.h"
 #include "compiler/kwsource.h"
 #include "core/words.h"
+#include "dictionary/keywordsearch.h"
 #include "dictionary/tqxdico.h"
 #include "mime/blockmsg.h"
 
@@ -63,7 +64,7 @@ int main(int argc, char** argv) {
     uint64_t found = 0;
     const double seconds = fastestOf(10, [&] {
       found = 0;
-      for (const TBLOCKVECT& body : bodies) found += dico.findKeywords(section, body);
+      for (const TBLOCKVECT& body : bodies) found += dico.findKeywords(section, SearchedWords(body));
     });
     std::printf("options %-4s %6.1f us a body of %.0f words, %6.1f ns a word, %.1f lines found\n", options,
                 seconds * 1e6 / static_cast<double>(bodies.size()),

@@ -76,7 +76,7 @@ bool GetFirstHtmlItem(HtmlCursor& cursor, THITEM& item);
 bool GetNextHtmlItem(HtmlCursor& cursor, THITEM& item);
 // The tag that begins at the '<' of a text, open or closed; htUnknown when there is none.
 THTMLTAG HtmlTagAt(TBLOCK text);
-uint32_t HtmlItemCount(TBLOCK text, const THITEM& pattern);
+uint32_t HtmlItemCount(TBLOCK text, const THITEM& pattern);  // for other programs
 
 // Decode an item of a body in place, which never makes it longer. A tag's values are decoded where they stand
 // in quotes. hasMarks: marks of direction were converted with the body.

@@ -45,7 +45,7 @@ class TLINKVECT {
   void delMarked();
   void clear();
 
-  void unfoldUrlsAsRepeatedBlocks(TBLOCKVECT& out) const;
+  void unfoldUrlsAsRepeatedBlocks(TBLOCKVECT& out) const;  // for other programs
   void getdHttpTldList(TBLOCKVECT& out) const;
   void getMailtoEmails(TBLOCKVECT& out) const;
   void getPhoneFromTelUrl(PHONELIST& phones) const;

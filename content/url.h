@@ -50,7 +50,7 @@ struct TBLOCKURL {
   static uint32_t ParseBlockUrlProtocol(TBLOCK& text);
   // Whether b designates the start of a: not symmetric.
   static bool CompareUrl(TBLOCK a, TBLOCK b);
-  static TBLOCK BlockTld(TBLOCK host);
+  static TBLOCK BlockTld(TBLOCK host);  // for other programs
   // The registered domain and the top-level domain of a host; empty views when it has none.
   static void HostToDomain(TBLOCK host, TBLOCK& domain, TBLOCK& tld, const HSTUFF* dico);
 

@@ -38,26 +38,27 @@ class BLOCK {
   bool add(uint32_t pos, const uint8_t* p, uint32_t n);  // inserts at pos
   bool remove(uint32_t pos, uint32_t n);
   void removeEnd(uint32_t n);
-  void shiftLeft(uint32_t n);
+  void shiftLeft(uint32_t n);  // for other programs
 
   bool has(const uint8_t* needle, uint32_t n, uint32_t& pos, uint32_t start, uint32_t stride = 1) const;
-  bool endsBy(const uint8_t* s, uint32_t n) const;
+  bool endsBy(const uint8_t* s, uint32_t n) const;  // for other programs
 
   // False for files of 2 GiB and more too.
-  static bool IsFile(const char* path, uint32_t* size);
+  static bool IsFile(const char* path, uint32_t* size);  // for other programs
   // Reads `size` bytes (0: the whole file, not a pipe). Files of 2 GiB and more are refused.
   bool loadFrom(const char* path, uint32_t size = 0, bool append = false);
   bool saveTo(const char* path, bool append = false) const;
 
-  // Sorts `count` records (-1: all) that start `offset` bytes in, through tmp, the room for one record. The
-  // order of equal records is visible in some results, so it must stay this very heap sort.
+  // For other programs: sorts `count` records (-1: all) that start `offset` bytes in, through tmp, the room
+  // for one record. The order of equal records is visible in some results, so it must stay this very heap
+  // sort.
   void heapsort(uint32_t recSize, int (*cmp)(const void*, const void*), uint8_t* tmp, uint32_t count = -1u,
                 uint32_t offset = 0);
 
   BLOCK encode64() const;
-  BLOCK decode64() const;
+  BLOCK decode64() const;  // for other programs
   // The first uuencoded file; false without one.
-  bool uudecode(BLOCK& out) const;
+  bool uudecode(BLOCK& out) const;  // for other programs
 
  private:
   bool makeRoom(uint32_t n, uint32_t extra);  // for n bytes behind the last; grows by `extra` more

@@ -74,9 +74,9 @@ struct TCharset {
   OSTREL_EXPORT bool block2022ToUtf8(TBLOCK src, TBLOCK& out, BLOCK& buf);
 
   uint8_t ucToCp1252(uint32_t codePoint);  // with script markers; counts look-alikes by zone
-  uint8_t wcpToCp1252(uint8_t b);          // one byte of a text of that family
-  uint8_t isoToCp1252(uint8_t b);
-  uint8_t altToCp1252(uint8_t b);
+  uint8_t wcpToCp1252(uint8_t b);          // one byte of a text of that family; for other programs
+  uint8_t isoToCp1252(uint8_t b);          // for other programs
+  uint8_t altToCp1252(uint8_t b);          // for other programs
 
   // Counts a converted text by zone and replaces its markers by '?'.
   void zoneUpdate(WBLOCK text);

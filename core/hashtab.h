@@ -41,7 +41,7 @@ class HASHTAB {
   bool insert(TBLOCK key, uintptr_t data);
   int32_t findKey(TBLOCK key) const;                // the slot, or -1
   int32_t find(TBLOCK key, uintptr_t& data) const;  // data is 0 when absent
-  TBLOCK longestMatch(TBLOCK text) const;           // the longest prefix of text that is a key
+  TBLOCK longestMatch(TBLOCK text) const;  // the longest prefix of text that is a key; for other programs
 
   const HASHKEY* getKey(int32_t idx) const;
   TBLOCK getBlock(int32_t idx) const;
@@ -51,7 +51,7 @@ class HASHTAB {
   // for (int32_t i = t.first(); i >= 0; t.next(i)): the occupied slots in order; next(-1) starts over.
   int32_t first() const;
   bool next(int32_t& idx) const;
-  bool nextSame(int32_t& idx) const;
+  bool nextSame(int32_t& idx) const;  // for other programs
   bool compareKeys(TBLOCK key, const HASHKEY* slot) const;
 
   void grow();

@@ -10,7 +10,7 @@ class KVData {
 
   // One line. False, nothing written, when it doesn't fit whole. Keys and values are copied as they are.
   bool writeBlock(TBLOCK key, TBLOCK value);
-  bool writeString(TBLOCK key, const char* value);  // null: an empty value
+  bool writeString(TBLOCK key, const char* value);  // null: an empty value; for other programs
   bool writeTime(TBLOCK key, int32_t value);
   // Makes the lines the content of the block, with a NUL behind them.
   bool finish();

@@ -21,5 +21,5 @@ void qw_lsh_fingerprint_gen(const uint8_t* data, uint32_t length, uint32_t out[6
 char* getLshFromBlock(TBLOCK b, STR& s);
 
 // To standard output.
-void qw_lsh_fingerprint_dump(const uint32_t fingerprint[64]);
-void qw_lsh_fastpermut_dump();
+void qw_lsh_fingerprint_dump(const uint32_t fingerprint[64]);  // for other programs
+void qw_lsh_fastpermut_dump();                                 // for other programs

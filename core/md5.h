@@ -19,8 +19,8 @@ class MD5 {
   const uint8_t* get() const;    // 16 bytes; null before finalize()
   const char* toString() const;  // upper-case hexadecimal; null before finalize()
 
-  static std::string hex(TBLOCK b);  // the digest of a text, as toString() gives it
-  static const char* GetSignature();
+  static std::string hex(TBLOCK b);   // the digest of a text, as toString() gives it
+  static const char* GetSignature();  // for other programs
 
   static constexpr Digest digest(const uint8_t* data, uint64_t n) {
     State state = kInitial;

@@ -38,7 +38,7 @@ class STR : public std::string {
     if (p) insert(0, p, n);
   }
 
-  bool streq(const char* s) const;      // equal but for case
+  bool streq(const char* s) const;      // equal but for case; for other programs
   bool operator<(const char* s) const;  // true for equal strings too: no ordering for std::sort
   // Index of the first s (c) at or after `from`, or -1; a NUL c finds the end.
   int32_t hasin(const char* s, int32_t from = 0, bool icase = false) const;

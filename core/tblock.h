@@ -121,6 +121,7 @@ struct TBLOCK {
   static TBLOCK BlockBeforeUnquotedChar(TBLOCK& rest, char c);
   // Moves the bytes before the first member of `set` from rest to before; true when there was one. NUL
   // belongs to every set.
+  // For other programs.
   static bool BlockBeforeSetOfChars(TBLOCK& rest, TBLOCK& before, const char* set, bool trim = false);
   // The text inside the brackets (or quotes) that begin b; b itself when it doesn't begin with `open`.
   static TBLOCK BlockNextToken(TBLOCK b, char open, char close, bool escape, bool nest);
@@ -132,7 +133,7 @@ struct TBLOCK {
   // Removes all enclosing pairs of quotes and the white space around each; true when there was a pair.
   static bool BlockUnquote(TBLOCK& b);
   // Collapses blanks, tabs and line ends to single blanks.
-  static TBLOCK BlockClearSpace(WBLOCK b, bool lineEndsAsSpace);
+  static TBLOCK BlockClearSpace(WBLOCK b, bool lineEndsAsSpace);  // for other programs
   // The decimal number at the start of b (wraps at 32 bits), or def.
   static int32_t BlockToInt(TBLOCK b, int32_t def = 0);
   static uint32_t BlockCountChars(TBLOCK b);  // distinct byte values
@@ -149,10 +150,10 @@ struct TBLOCK {
   static bool BlockContainsStr(TBLOCK b, const char* s);
   // Mode 0: contiguous; 1: letters spread evenly by filler bytes; 2: hexadecimal text with junk between.
   static bool IsNoCaseBufContainedInBlock(TBLOCK b, const uint8_t* needle, uint32_t n, int mode);
-  static int Blicmp(const TBLOCK& a, const TBLOCK& b);  // -1, 0, 1 by UpperConvTable
-  static bool BlockCompareWithoutChars(TBLOCK a, TBLOCK b, TBLOCK ignore);
-  static bool BlockBeginWithoutChars(TBLOCK text, TBLOCK pattern, TBLOCK ignore);
-  static bool BlockContainWithoutChars(TBLOCK text, TBLOCK pattern, TBLOCK ignore);
+  static int Blicmp(const TBLOCK& a, const TBLOCK& b);                      // -1, 0, 1 by UpperConvTable
+  static bool BlockCompareWithoutChars(TBLOCK a, TBLOCK b, TBLOCK ignore);  // for other programs
+  static bool BlockBeginWithoutChars(TBLOCK text, TBLOCK pattern, TBLOCK ignore);    // for other programs
+  static bool BlockContainWithoutChars(TBLOCK text, TBLOCK pattern, TBLOCK ignore);  // for other programs
   // Whole-text match of a pattern with a star at its start, its end or both (see compare.cpp).
   static bool BlockMatchBuf(TBLOCK text, TBLOCK pattern);
   // Index of the first place where `needle` stands in b under LowerConvTable; -1 without one or when either
@@ -186,13 +187,13 @@ struct TBLOCK {
   static TBLOCK GetBlockHeader(TBLOCK msg, int& count);
   // One view a field; returns the header bytes used. Unfolds in place.
   static uint32_t BlockParseHeader(WBLOCK header, TBLOCKVECT& fields, bool unfold);
-  static uint32_t HeaderToBlocks(WBLOCK text, TBLOCKVECT& lines, bool unfold);
+  static uint32_t HeaderToBlocks(WBLOCK text, TBLOCKVECT& lines, bool unfold);  // for other programs
   // The start of the first boundary line, or null.
   static const uint8_t* BlockFindBoundary(TBLOCK text, TBLOCK boundary);
   // Cuts the next part off rest. 0 rest was empty; -1 no boundary line, the part is all; 1, 2 a boundary
   // line after a part that ended with, without an empty line; 3 the closing boundary.
   static int BlockFindNextPart(TBLOCK& rest, TBLOCK& part, TBLOCK boundary);
-  static void BlockFindParts(TBLOCK text, TBLOCK boundary, TBLOCKVECT& parts);
+  static void BlockFindParts(TBLOCK text, TBLOCK boundary, TBLOCKVECT& parts);  // for other programs
 };
 
 inline TBLOCK toBlock(std::string_view s) {

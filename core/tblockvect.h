@@ -35,8 +35,8 @@ class TBLOCKVECT {
   // The pieces of text between the separators replace the contents; a last separator gives no empty piece.
   void fillFromBigBlock(TBLOCK text, char separator, bool trim);
   void loadFromStrings(const STRVECT& strs, bool unique);
-  uint32_t fillStringList(STRVECT& list) const;
-  void headsort();  // by TBLOCK::Blicmp, not stable
+  uint32_t fillStringList(STRVECT& list) const;  // for other programs
+  void headsort();                               // by TBLOCK::Blicmp, not stable
   // Entries that fit a pattern with stars.
   uint32_t patternCount(TBLOCK pattern) const;
   uint32_t patternStrCount(const char* s) const { return patternCount(toBlock(s ? s : "")); }

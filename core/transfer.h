@@ -11,11 +11,11 @@ bool DecodeEncoding(WBLOCK src, WBLOCK& out, TBLOCK encoding, bool raw);
 
 // Undoes the transfer encoding over the source bytes, then converts the charset; without a charset object the
 // decoded bytes go to out's buffer, which must hold src's length.
-bool DecodeCharset(WBLOCK src, WBLOCK& out, TCharset* cs, TBLOCK encoding, bool raw);
+bool DecodeCharset(WBLOCK src, WBLOCK& out, TCharset* cs, TBLOCK encoding, bool raw);  // for other programs
 
 // A header value with its encoded words decoded, in `out`; the value itself when it has none. cs keeps the
 // charset of the last word.
-TBLOCK DecodeInlineCharset(TBLOCK text, TCharset& cs, BLOCK& out);
+TBLOCK DecodeInlineCharset(TBLOCK text, TCharset& cs, BLOCK& out);  // for other programs
 
 // The same for texts that people read, such as the Subject: there "_" in a Q word stands for a blank.
 TBLOCK DecodeHeaderText(TBLOCK text, TCharset& cs, BLOCK& out);

@@ -105,7 +105,7 @@ class HSTUFF {
   const TQKLINE* hashedFind(const SectionName& section, TBLOCK text) const {
     return hashedFind(sectionByName(section), text);
   }
-  const TQKLINE* hashedFindMD5Key(const SectionName& section, TBLOCK digest) const;
+  const TQKLINE* hashedFindMD5Key(const SectionName& section, TBLOCK digest) const;  // for other programs
   // The same for addresses and domains: accents make another one.
   const TQKLINE* hashedFindName(const SectionName& section, TBLOCK name) const {
     return hashedFindName(sectionByName(section), name);
@@ -113,10 +113,11 @@ class HSTUFF {
   // The first of the first n addresses that is listed; with domainOnly what stands behind their last "@".
   const TQKLINE* hashedFindFromBlockList(const SectionName& section, const TBLOCKVECT& items, uint32_t n,
                                          bool domainOnly) const;
-  const TQKLINE* findFirstHashed(const SectionName& section, const TBLOCKVECT& items) const;
+  const TQKLINE* findFirstHashed(const SectionName& section,
+                                 const TBLOCKVECT& items) const;  // for other programs
 
   // String sections with stars (#).
-  const TQKLINE* searchString(const TQKSECTION* section, TBLOCK text) const;
+  const TQKLINE* searchString(const TQKSECTION* section, TBLOCK text) const;  // for other programs
   // Whether a text fits a line "pattern" or "label|pattern".
   bool fitsLabelled(TBLOCK text, const TQKLINE& line) const;
   // The name of the first line "name: pattern" that fits; empty without one.

@@ -56,16 +56,16 @@ class TQXDICO {
   // Raises the count of a keyword or text that matched.
   void addMatch(const TQKLINE& line, uint16_t times = 1);
   void clearcounts();
-  uint16_t nextSearch();                          // a number that no line's failedSearch has
-  void clearUseCount(const TQKSECTION* section);  // null: all sections
-  void clearTipCount(const TQKSECTION* section);
+  uint16_t nextSearch();                            // a number that no line's failedSearch has
+  void clearUseCount(const TQKSECTION* section);    // null: all sections
+  void clearTipCount(const TQKSECTION* section);    // for other programs
   void clearMatchCount(const TQKSECTION* section);  // and tips; through lists of sections
 
   // The compiled form of a line: the index's, or one made here on first use when it isn't precompiled.
   const CompiledLine& compiled(const TQKSECTION& section, const TQKLINE& line);
 
   // Keyword sections against the words of a text. `reference` is the address that "@" and "?" stand for.
-  // A line matches when its first term does at word `start`; raises its counters.
+  // For other programs: a line matches when its first term does at word `start`; raises its counters.
   bool matchLine(const TQKLINE& line, const SearchedWords& words, uint32_t start, TBLOCK reference,
                  bool tipsOnly = false);
   // The number of line matches over the first n words (0: all).
@@ -84,10 +84,11 @@ class TQXDICO {
 
   // Words written broken; repairs them in the text.
   bool brokenSearch(WBLOCK text, const SectionName& section, uint32_t maxWords);
+  // For other programs.
   const TQKLINE* checkConsonantSection(const SectionName& section, const TBLOCKVECT& words) const;
 
   // Points of the lines that matched: plainly, and with a factor for tolerant matches and a report line each.
-  int32_t sectionScore(const SectionName& section);
+  int32_t sectionScore(const SectionName& section);  // for other programs
   WordPoints getSectionScore(const TQKSECTION* section, uint32_t tipFactor, STR& report, STR* label,
                              const char* tag);
 

@@ -110,8 +110,7 @@ typedef struct QXSCANPARAMS {
   const char* secondList;
   const char* keywordFile; /* a compiled dictionary for this scan alone */
   char* header;            /* out: the header, rewritten with the verdict, see below */
-  int32_t
-      headerSize; /* in and out: set it before every scan; when that is too small, receives the size needed */
+  int32_t headerSize;      /* in and out: set it before every scan; receives the size needed when too small */
   const QXUSERSETUP* userSetup;     /* null for the defaults */
   const QXGLOBALSETUP* globalSetup; /* likewise */
   int32_t headerBlockLength;        /* out: length of the message's own header, with its empty line */

@@ -27,7 +27,7 @@ class BLOCKMSG : public BLOCKPART {
   void parseHeader(TBLOCK text);
   void parsePart();
   void parse(TBLOCK text);
-  bool parseFromFile(const char* path);
+  bool parseFromFile(const char* path);  // for other programs
   // In place of parsePart: the message has its header and the texts of another one, which must last.
   void takeTexts(const ShownTexts& texts);
   // Notes that other programs show these texts, as they are now.

@@ -17,7 +17,7 @@ class HEADER {
   // Of the first entry, without its continuation lines; the text of `value`.
   const char* getEntryValue(const char* name, STR& value) const;
   void setEntryValue(const char* name, const char* value);  // of the first one, when there is one
-  void prependEntry(const char* name, const char* value);
+  void prependEntry(const char* name, const char* value);   // for other programs
   void appendEntry(const char* name, const char* value);
 
   uint32_t length() const;  // bytes that copyTo writes before its NUL

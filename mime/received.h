@@ -15,8 +15,8 @@ struct BLOCKRECEIVED {
   void parse(TBLOCK text, const REGEXPOOL* pool);
 
   // The registered domain of the host named first in a part; empty for addresses.
-  TBLOCK getFieldDomain(TBLOCK part) const;
-  bool isSmtpComment() const;  // a server's remark, not a relay hop
+  TBLOCK getFieldDomain(TBLOCK part) const;  // for other programs
+  bool isSmtpComment() const;                // a server's remark, not a relay hop
   // Cuts off the next atom: a word, a special character, a comment or a quoted text.
   static TBLOCK nextAtom(TBLOCK& rest);
 

@@ -10,7 +10,7 @@
 struct TCP {
   static int Socket();
   // A listening socket; address and port in host order, port 0 for any free one.
-  static int Listen(uint16_t port, uint32_t address);
+  static int Listen(uint16_t port, uint32_t address);  // for other programs
   // `text` (16 bytes) and `port` (network order) receive the peer's address; both may be null.
   static int Accept(int listener, char* text = nullptr, uint16_t* port = nullptr);
 
@@ -38,10 +38,12 @@ uint32_t GetHostByName(const char* node, const char* service, sockaddr_in* addre
                        int* count = nullptr);
 
 bool setNonblocking(int fd);
-bool setBlocking(int fd);
-int IsReadyForWrite(int fd, int milliseconds);  // 1 writable, 0 time-out
+bool setBlocking(int fd);                       // for other programs
+int IsReadyForWrite(int fd, int milliseconds);  // 1 writable, 0 time-out; for other programs
 
 // Store and read n bytes of a host integer, most significant first; `position` moves on. -1 when they pass
 // the end of the buffer, else n.
-int inet_write(uint8_t* buffer, uint32_t& position, uint32_t size, const void* value, uint32_t n);
-int inet_read(const uint8_t* buffer, uint32_t& position, uint32_t size, void* value, uint32_t n);
+int inet_write(uint8_t* buffer, uint32_t& position, uint32_t size, const void* value,
+               uint32_t n);  // for other programs
+int inet_read(const uint8_t* buffer, uint32_t& position, uint32_t size, void* value,
+              uint32_t n);  // for other programs

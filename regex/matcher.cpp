@@ -50,7 +50,7 @@ Code zb_regex_matcher::give_back(const Element& e, uint32_t& pos, bool undo_only
     if (r == ZB_REG_OK) return held(i);
     if (r != ZB_REG_NOMATCH) return r;
     // An alternative that lost its place in the text leaves the search to the others.
-    const bool searches = D == Dir::right && e.leads && pass_ == 0;
+    const bool searches = D == Dir::right && e.leads && placed_ == 0;
     return undo_only && !searches ? ZB_REG_NOMATCH : match_alternative<D>(e, pos, i + 1);
   }
   if (e.is_character()) {
@@ -96,7 +96,7 @@ Code zb_regex_matcher::settle(Run<D> run, uint32_t& pos, uint32_t i, bool retrea
 template <Dir D>
 Code zb_regex_matcher::match_alternative(const Element& e, uint32_t& pos, uint32_t i) {
   const uint32_t room = D == Dir::right ? len_ - pos : pos;
-  const bool searches = D == Dir::right && e.leads && pass_ == 0;
+  const bool searches = D == Dir::right && e.leads && placed_ == 0;
   const bool in_place = D == Dir::right && room && !searches;
   const auto count = static_cast<uint32_t>(e.children.size());
   for (; i < count; ++i) {
@@ -129,7 +129,7 @@ Code zb_regex_matcher::find(const Element& e, uint32_t& pos) {
     uint32_t end = place;
     const Code r = take<Dir::right>(e, end);
     if (r == ZB_REG_OK) {
-      pivot_pos_ = place;
+      place_ = place;
       pos = end;
     }
     if (r != ZB_REG_NOMATCH || place == len_) return r;
@@ -139,16 +139,16 @@ Code zb_regex_matcher::find(const Element& e, uint32_t& pos) {
 template <Dir D>
 Code zb_regex_matcher::match_one(const Element& e, uint32_t& pos) {
   const uint32_t entry = pos;
-  const bool searches = D == Dir::right && pass_ == 0;
+  const bool searches = D == Dir::right && placed_ == 0;
   const Code r = searches && e.pivot ? find(e, pos) : take<D>(e, pos);
   if (r != ZB_REG_OK) return r;
-  if (D == Dir::right && e.pivot) ++pass_;
+  if (D == Dir::right && e.pivot) ++placed_;
   if (!records(e)) return ZB_REG_OK;
 
   zb_regmatch_t& pair = pairs_[e.group];
   if (!stack_.push(pair.start) || !stack_.push(pair.end)) return ZB_REG_MEMORY;
   if (D == Dir::right) {
-    const uint32_t start = searches && pass_ ? pivot_pos_ : entry;
+    const uint32_t start = searches && placed_ ? place_ : entry;
     pair = {static_cast<int32_t>(start), static_cast<int32_t>(pos)};
     return ZB_REG_OK;
   }
@@ -169,23 +169,23 @@ Code zb_regex_matcher::backtrack_one(const Element& e, uint32_t& pos, bool undo_
     pair.end = static_cast<int32_t>(stack_.pop());
     pair.start = static_cast<int32_t>(stack_.pop());
   }
-  const uint32_t place = pivot_pos_;
+  const uint32_t place = place_;
   Code r = give_back<D>(e, pos, undo_only);
   if (D == Dir::right && e.pivot && r == ZB_REG_NOMATCH) {
-    if (pass_ == 1) {
+    if (placed_ == 1) {
       // The place itself is given up: on to the next.
-      pos = finder_.behind(e, pivot_pos_);
+      pos = finder_.behind(e, place_);
       r = find(e, pos);
     }
-    if (r == ZB_REG_NOMATCH && --pass_ == 0) pos = 0;
+    if (r == ZB_REG_NOMATCH && --placed_ == 0) pos = 0;
   }
   if (r != ZB_REG_OK || !recorded) return r;
 
   zb_regmatch_t& pair = pairs_[e.group];
   if (!stack_.push(pair.start) || !stack_.push(pair.end)) return ZB_REG_MEMORY;
   if (D == Dir::right) {
-    if (pivot_pos_ != place || (pass_ && start < pivot_pos_)) start = pivot_pos_;
-    if (e.leads && pass_ == 0) start = 0;
+    if (place_ != place || (placed_ && start < place_)) start = place_;
+    if (e.leads && placed_ == 0) start = 0;
     pair = {static_cast<int32_t>(start), static_cast<int32_t>(pos)};
     return ZB_REG_OK;
   }
@@ -222,11 +222,11 @@ template <Dir D>
 Code zb_regex_matcher::repeat(const Element& e, uint32_t& pos, uint32_t& n, uint32_t limit) {
   const bool runs = e.is_character() && !records(e);
   while (n < limit) {
-    if (runs && !(D == Dir::right && e.pivot && pass_ == 0)) {
+    if (runs && !(D == Dir::right && e.pivot && placed_ == 0)) {
       const uint32_t length = run_length<D>(e, text_, len_, pos, limit - n);
       pos = ahead<D>(pos, length);
       n += length;
-      if (D == Dir::right && e.pivot) pass_ += length;
+      if (D == Dir::right && e.pivot) placed_ += length;
       if (!spend(length)) return ZB_REG_ABANDONED;
       if (n == limit) break;
       if (!e.wide) return ZB_REG_NOMATCH;
@@ -244,10 +244,10 @@ Code zb_regex_matcher::unrepeat(const Element& e, uint32_t& pos, uint32_t& n, bo
   if (n && e.one_byte && !e.holds_children() && !records(e)) {
     // All at once, but for the one that holds the pivot's place.
     const bool seeks = D == Dir::right && e.pivot;
-    const uint32_t length = seeks && pass_ == n ? n - 1 : n;
+    const uint32_t length = seeks && placed_ == n ? n - 1 : n;
     pos = back<D>(pos, length);
     n -= length;
-    if (seeks) pass_ -= length;
+    if (seeks) placed_ -= length;
   }
   while (n) {
     if (const Code r = backtrack_one<D>(e, pos, undo_only); r != ZB_REG_NOMATCH) return r;
@@ -293,7 +293,7 @@ template <Dir D>
 Code zb_regex_matcher::shorten(const Element& e, uint32_t& pos, uint32_t& n) {
   if (fails_too_often()) return ZB_REG_ABANDONED;
   const bool seeks = D == Dir::right && e.pivot;
-  const bool holds_place = seeks && pass_ == n;
+  const bool holds_place = seeks && placed_ == n;
   // Another way of a repetition makes no difference to what follows.
   const bool jumps = !e.holds_children() || (e.one_byte && !re_.has_backref && !(D == Dir::right && e.leads));
   const bool plain = e.is_character() && !records(e);
@@ -309,7 +309,7 @@ Code zb_regex_matcher::shorten(const Element& e, uint32_t& pos, uint32_t& n) {
   while (n > least) {
     if (plain) {
       give_back_character<D>(e, pos);
-      if (seeks) --pass_;
+      if (seeks) --placed_;
     } else {
       Code r = backtrack_one<D>(e, pos, jumps);
       if (r == ZB_REG_OK) {
@@ -355,9 +355,9 @@ void zb_regex_matcher::skip_run(const Element& e, uint32_t end, uint32_t n) {
   for (uint32_t p = end; longest < e.max && p < len_ && e.starts.has(text_[p]); ++p) ++longest;
   if (!spend(longest - n)) return;
   if (longest < e.max) {
-    pivot_pos_ = end - 1;
+    place_ = end - 1;
   } else if (re_.pivot_index == 0) {
-    pivot_pos_ = end - std::max(e.min, 1u);
+    place_ = end - std::max(e.min, 1u);
   }
 }
 

@@ -6,18 +6,17 @@
 // "buy", which fits leftwards; rightwards "20 " fits, but not "kg". So all of this is undone, the pivot moves
 // on to the blank behind "or", and the match is "or 300 mg".
 //
-// In the pivot those elements that a match of it can begin with are marked `pivot`, and what holds them
-// `leads`.
-// - `pass_` counts the matches of pivot elements in force. At 0 the next one isn't matched at the position
-//   given: it is looked for from there on, and `pivot_pos_` is where it was found.
-// - So a pivot element that has no other way of matching is undone while pass_ is above 1. The last one in
-//   force holds the place: it moves on to the next place behind pivot_pos_, and fails only at the end of the
-//   text.
-// - For the same reason an element that leads still tries its other alternatives, and fewer repetitions, when
-//   it is only to be undone: each may stand elsewhere. While it matches nothing there is no place yet, and
-//   its match begins at 0 until what follows finds one.
-// With pass_ at 1 from the start nothing is looked for, as for patterns that begin with ^. Leftwards there is
-// no pivot.
+// Those elements of the pivot that its match can begin with are marked `pivot`: a, b and c of `(a|b)?c`. The
+// first of them that matches takes a place in the text, the next ones follow it like any other element.
+// `placed_` counts those that are matched now:
+// - At 0 the next one takes a place: it is looked for from the given position on, and `place_` is where it
+// stands.
+// - At 1 that one can't just be undone: it moves on to its next place, and fails only at the end of the text.
+// - Above 1 a pivot element is undone like any other.
+// What holds pivot elements is marked `leads`. Even when it is only to be undone it tries its other
+// alternatives, and fewer repetitions, since each may have a place further on. While it matches nothing there
+// is no place yet, and its match begins at 0 until what follows takes one. With placed_ at 1 from the start
+// nothing is looked for, as for patterns that begin with ^. Leftwards there is no pivot.
 #pragma once
 
 #include <cstdint>
@@ -38,7 +37,7 @@ class zb_regex_matcher {
       : re_(re), text_(text), len_(len), pairs_(pairs), finder_(re, text, len, work_) {}
 
   // The match begins where matching begins: no pivot is looked for.
-  void stay_in_place() { pass_ = 1; }
+  void stay_in_place() { placed_ = 1; }
   // To be called before each search of the text. After one `guessed` tells whether it may have missed a
   // match. A thorough one misses none, and has only the work that the last one left.
   void begin(bool thorough) {
@@ -50,7 +49,7 @@ class zb_regex_matcher {
     }
     thorough_ = thorough;
     no_backtrack_ = false;
-    pass_ = pivot_pos_ = 0;
+    placed_ = place_ = 0;
     stack_.clear();
   }
   bool guessed() const { return guessed_; }
@@ -89,7 +88,7 @@ class zb_regex_matcher {
   }
 
   // Where the pivot stands; 0 while no pivot element had to match anything.
-  uint32_t place() const { return pass_ ? pivot_pos_ : 0; }
+  uint32_t place() const { return placed_ ? place_ : 0; }
   bool text_has(const Element& literal) { return finder_.find_literal(literal, 0) != len_; }
 
  private:
@@ -166,8 +165,8 @@ class zb_regex_matcher {
   int64_t granted_ = 0;
   zb_regex_finder finder_;
   zb_regex_stack stack_;
-  uint32_t pass_ = 0;       // matches of pivot elements in force; at 0 the next one is looked for
-  uint32_t pivot_pos_ = 0;  // the pivot's current place
+  uint32_t placed_ = 0;  // pivot elements that are matched now
+  uint32_t place_ = 0;   // where the first of them stands
   uint32_t failures_ = 0;
   bool no_backtrack_ = false;
   bool thorough_ = false;

@@ -30,7 +30,8 @@ enum ShapeFlags : uint32_t {
 // s for digits and letters in upper, lower or mixed case, r for a random word.
 void AdnFromBlock(TBLOCK text, STR& shape, const char* keep, uint32_t flags, mailtime_t reference,
                   const TBLOCKVECT* known, const HSTUFF* dico);
-void AdnFromSubBlock(STR& shape, TBLOCK word, uint32_t flags, mailtime_t reference);  // appends
+void AdnFromSubBlock(STR& shape, TBLOCK word, uint32_t flags,
+                     mailtime_t reference);  // appends; for other programs
 
 bool IsRandomSignatureToken(TBLOCK word);
 OSTREL_EXPORT int FollowingConsonnantCount(TBLOCK b);  // the longest run of consonants
