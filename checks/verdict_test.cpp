@@ -97,6 +97,21 @@ TEST(Verdict, WhatOneProgramReadsIsEnough) {
   }
 }
 
+TEST(Verdict, WhatIsReadAgainIsExaminedAsTheHostWants) {
+  const std::string type = "Content-Type: application/pdf; name=a.pdf\r\n",
+                    encoding = "Content-Transfer-Encoding: ",
+                    file = "\r\n%PDF-1.4\n1 0 obj<</S/JavaScript/JS(app.alert(1))>>endobj\n";
+  for (const std::string& text : {type + encoding + "base64\r\n" + encoding + "7bit\r\n" + file,
+                                  "Content-Type: message/rfc822\r\n\r\n" + type + file})
+    for (const bool isExamined : {false, true}) {
+      TestMessage message(
+          "[^=SpamRegex]\n<150>script: (AdnAttach=^PDF:[a-z]+J)\n[^CheckEmbedded]\non: (Version=.)\n");
+      message.scan.pdfEnabled = isExamined;
+      judge(message, "From: a@b.example\r\n" + text);
+      EXPECT_EQ(message.evidence.spamState, isExamined ? QX_SPAM : QX_CLEAN) << text;
+    }
+}
+
 TEST(Verdict, AReturnedHeaderIsNotToBlameForItsMissingBody) {
   for (const std::string rest : {"", "\r\n\r\n", "Content-Type: text/html\r\n"}) {
     TestMessage message("[^=SpamRegex]\n<60>all: (Version=.)\n[^CheckEmbedded]\non: (Version=.)\n");

@@ -111,22 +111,25 @@ void parseAttachments(const TQXMSG& message, AttachmentFacts& attachments) {
       static_cast<uint64_t>(std::ranges::count_if(message.msg.parts, [](auto* p) { return isFile(*p); }));
   const uint64_t share = message.scan.purse || !files ? 0 : Purse::kCommon / 2 / files;
   if (share) purse = Purse(Purse::kCommon / 2);
+  // What is left of that for each byte. Messages inside share it: they may overlap, so theirs would never
+  // end.
+  uint64_t forBytes = message.scan.purse ? 0 : Purse::kForByte * message.msg.bodyLength;
   std::unique_ptr<THTMLCONTEXT> attachedHtml;
   for (BLOCKPART* const part : message.msg.parts) {
     const bool isExamined = isFile(*part);
     if (isExamined) {
-      // Messages within messages may overlap, so their parts have no bytes of their own.
-      const uint32_t own = message.scan.purse ? 0 : part->bodyLength;
       message.getAdnFromBlock(regexField("AdnFilename"), part->fileName,
                               attachments.adnFilename.append(STR()));
       message.getAlphaFromBlock(regexField("AlphaFilename"), part->fileName,
                                 attachments.alphaFilename.append(STR()));
       if (part->flags & pfAttachment && part->contentKind != pcImage && !part->imageKind)
         ++attachments.bodyCounter;
-      const bool isEnough = Purse(purse, share + Purse::kForByte * own).spendOn([&] {
-        examineAttachment(message, *part, attachments);
-      });
+      const uint64_t own = std::min(forBytes, Purse::kForByte * part->bodyLength);
+      forBytes -= own;
+      Purse purseOfFile(purse, share + own);
+      const bool isEnough = purseOfFile.spendOn([&] { examineAttachment(message, *part, attachments); });
       if (!isEnough) attachments.adnAttach.append("COSTLY");
+      forBytes += purseOfFile.left() - purse.left();
     }
 
     const TBLOCK id = Unenclosed(part->contentId, '<', '>');
@@ -146,6 +149,7 @@ void parseAttachments(const TQXMSG& message, AttachmentFacts& attachments) {
       readAttachedHtml(message, *part, *attachedHtml, attachments);
     }
   }
+  if (!message.scan.purse) purse = Purse(purse.left() + forBytes);
 }
 
 bool hasEmptyBody(const TQXMSG& message) {

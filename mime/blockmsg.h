@@ -48,7 +48,8 @@ class BLOCKMSG : public BLOCKPART {
   // The main parts. Where mail programs show several texts one below the other, the first has them all.
   BLOCKPART* htmlPart = nullptr;
   BLOCKPART* textPart = nullptr;
-  // Every part, children before their multipart; the message itself when it has no other.
+  // Every part, children before their multipart; the message itself when it has no other. Behind them the
+  // files in signed ones.
   std::vector<BLOCKPART*> parts;
   std::vector<BLOCKPART*> attachments;  // attached and inline parts, last first
   // What other programs show besides the main text, or in place of it.
@@ -62,6 +63,7 @@ class BLOCKMSG : public BLOCKPART {
   void addPart(std::unique_ptr<BLOCKPART> part);
   void partLocate();
   void findOtherReadings();
+  void addSignedParts();
   static void join(const std::vector<BLOCKPART*>& texts, BLOCK& joined, std::vector<HtmlDocument>* documents);
   static void showIn(BLOCKPART& main, const std::vector<BLOCKPART*>& texts, BLOCK& joined,
                      std::vector<HtmlDocument>* documents);

@@ -82,6 +82,7 @@ struct PartFields {
 
 // Bytes but CRs that are read of a text or an unknown file.
 inline constexpr uint32_t kMaxText = 102400;
+inline constexpr uint32_t kMaxParts = 5000;  // of a message; what follows is one more
 
 class BLOCKPART : public PartFields {
  public:

@@ -124,6 +124,7 @@ void InnerLetters::read(const BLOCKPART& part, Letter& letter) {
       if (text.empty()) break;
       letter.message = make(text, std::move(buffer));
       letter.isLetter = !isSigned;
+      letter.isSigned = isSigned;
       if (!letter.message || isSigned) break;
       STR head;
       for (const char* const name : {"Subject", "From"}) {

@@ -20,6 +20,7 @@ class InnerLetters {
     bool isLetter = false;           // somebody else's, perhaps
     bool isBeside = false;           // is shown whatever else is
     bool isAttached = false;         // a file that is shown below the message, if at all
+    bool isSigned = false;           // the part itself, with a signature around it
   };
 
   InnerLetters();

@@ -128,6 +128,15 @@ TEST(OtherReadings, HaveSignedTexts) {
     EXPECT_THAT(readingsOf(type + signedData(ber('\4', text), isOpen)), ElementsAre("hello"));
     EXPECT_THAT(readingsOf(type + signedData(ber('\x24', pieces, isOpen), isOpen)), ElementsAre("hello"));
   }
+  // Its files are those of the message, those of a letter in it are that letter's.
+  const std::string file = "Content-Type: x/y; name=",
+                    around = multipart("mixed", inner(plainType, "1") + inner(file + "a.doc", "2") +
+                                                    inner(letter, file + "b.doc\r\n\r\n3"));
+  TestMail mail(type + signedData(ber('\4', around), false));
+  ASSERT_EQ(mail->parts.size(), 3u);
+  EXPECT_EQ(mail.part(1).fileName.view(), "a.doc");
+  EXPECT_EQ(mail.part(2).mimeType.view(), "message/rfc822");
+
   // What is cut off or no signed text at all.
   const std::string whole = signedData(ber('\4', text), false);
   for (size_t n = 0; n < whole.size() - text.size() - 2; ++n)

@@ -269,7 +269,27 @@ void BLOCKMSG::findOtherReadings() {
     add(texts.heads, ShownTexts::letters);
     add(texts.letters, ShownTexts::letters);
   }
+  addSignedParts();
   if (innerLetters_.isFull()) flags |= pfOddStructure;
+}
+
+// A letter that is signed in one piece has its files inside.
+void BLOCKMSG::addSignedParts() {
+  const auto add = [this](BLOCKPART* part) {
+    const bool isShown = part->flags & pfRead && !(part->flags & pfAttachment);
+    if (!isShown && part->contentKind != pcMultipart) parts.push_back(part);
+  };
+  for (size_t i = 0; i < parts.size(); ++i) {
+    const InnerLetters::Letter* const letter = innerLetters_.in(*parts[i]);
+    if (!letter || !letter->isSigned) continue;
+    BLOCKMSG& inside = *letter->message;
+    if (parts.size() + inside.parts.size() > kMaxParts) {
+      flags |= pfManyParts;
+      return;
+    }
+    if (inside.parts.empty()) add(&inside);
+    std::ranges::for_each(inside.parts, add);
+  }
 }
 
 void BLOCKMSG::addReading(const std::vector<BLOCKPART*>& texts, ShownTexts::Kind kind) {

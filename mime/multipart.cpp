@@ -10,7 +10,6 @@
 namespace {
 
 constexpr uint32_t kMaxDepth = 64;    // multiparts inside it are taken as text
-constexpr uint32_t kMaxParts = 5000;  // of a message; what follows is one more
 constexpr uint32_t kLongText = 1024;  // text of this length where none belongs is noteworthy
 constexpr uint32_t kSniffed = 1024;   // bytes of a body
 constexpr uint32_t kMostFiles = 100;  // uuencoded in one text

@@ -200,7 +200,7 @@ bool insert(const BLOCKMSG& message, void (*look)(const BLOCKPART&, Insertions&)
   Insertions insertions;
   look(message, insertions);
   for (const BLOCKPART* const part : message.parts)
-    if (part != &message && !part->partText.empty()) look(*part, insertions);
+    if (part != &message && part->message == &message && !part->partText.empty()) look(*part, insertions);
   if (insertions.empty()) return false;
 
   std::ranges::stable_sort(insertions, {}, &Insertion::place);
