@@ -13,6 +13,8 @@ TEST(OtherText, CondemnsByWhatItAddsAlone) {
       {"Dear Ann", group, false},
       {"Read our new minutes online", group, false},
       {"Read our new pills online", group, true},
+      {"Dear Ann: pills", group, true},
+      {"Dear Ann: minutes", group, false},
       {"Read our new minutes online",
        group + "[^Texts]\nours: Content=our\n[^=SpamRegex]\n<100>A: Texts$=ours\n", true},
       {"Read our new minutes online", group + "[^=SpamRegex]\n<100>A: Subject=our\n", false},

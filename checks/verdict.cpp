@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <memory>
+#include <vector>
 
 #include "checks/checks.h"
 #include "checks/filters.h"
@@ -54,7 +55,7 @@ struct HostLists {
   const char* mailbox;
 };
 
-constexpr uint64_t kForMessage = 1024;  // what the price of each text in bytes is at least
+constexpr uint64_t kForMessage = 512;  // what the price of each text in bytes is at least
 constexpr uint64_t kSearched = 16;  // bytes in which texts are looked for, for the price of one that is read
 
 // The budget that pays for what is judged besides a main text.
@@ -62,15 +63,22 @@ TextBudget& budgetOf(const TQXMSG& message) {
   return message.scan.texts ? *message.scan.texts : message.input.otherTexts;
 }
 
+// What it costs to judge a text: tags and what may be links make most of the work.
+uint64_t priceOf(TBLOCK text) {
+  constexpr uint64_t kForSign = 8;
+  const auto signs = std::ranges::count_if(text, [](uint8_t c) { return c == '<' || c == '.'; });
+  return text.len / 2 + kForSign * static_cast<uint64_t>(signs);
+}
+
 // Reads the body. False when it isn't the main one and its texts are more than the budget pays for.
 bool readBody(TQXMSG& message) {
   if (message.body.parsed) return true;
   if (TextBudget* const budget = message.scan.texts) {
     message.msg.parsePart();
-    uint64_t length = message.msg.header.len;
+    uint64_t price = message.msg.header.len / 4;
     for (const BLOCKPART* const part : message.msg.parts)
-      if (message.msg.isMain(part) || part->fileKind == fkHtml) length += part->body.len;
-    if (!budget->pay(length)) return false;
+      if (message.msg.isMain(part) || part->fileKind == fkHtml) price += priceOf(part->body);
+    if (!budget->pay(price)) return false;
   }
   message.parseBody();
   return true;
@@ -107,6 +115,56 @@ void checkOtherSource(const TQXMSG& message, Evidence& evidence, const HostLists
   if (state == QX_SPAM || state == QX_VIRUS) evidence.restore(other->evidence);
 }
 
+// A message inside this one, which is judged by its own header.
+class InnerMessage {
+ public:
+  explicit InnerMessage(const TQXMSG& outer) : outer_(outer) {}
+
+  // Whether it is spam or a virus. `isReturned`: its reader wrote it, in whatever script.
+  bool isCondemned(TBLOCK text, bool isReturned) {
+    if (!budgetOf(outer_).pay(kForMessage + text.len / kSearched)) return false;
+    if (!message_) message_ = std::make_unique<TQXMSG>();
+    prepare(*message_, outer_);
+    message_->scan.headerOnly = isHeader(text);
+    message_->scan.sourceReadings = 0;
+    ++message_->scan.embedLevel;
+    if (isReturned) message_->scan.user.switches |= QX_ALLOW_EASTERN | QX_ALLOW_ASIAN;
+    message_->loadFromBlock(text);
+    message_->parseHeader();
+    if (!readBody(*message_)) return false;
+    checkMessage(*message_);
+    return evidence().spamState == QX_SPAM || evidence().spamState == QX_VIRUS;
+  }
+  const Evidence& evidence() const { return message_->evidence; }
+
+ private:
+  const TQXMSG& outer_;
+  std::unique_ptr<TQXMSG> message_;
+};
+
+bool mayLookInside(const TQXMSG& message) {
+  return message.scan.embedLevel <= static_cast<int32_t>(ScanLimits::embedDepth);
+}
+
+// The messages attached to this one.
+std::vector<TBLOCK> attachedMessages(const TQXMSG& message) {
+  std::vector<TBLOCK> texts;
+  for (BLOCKPART* part : message.msg.parts) {
+    const bool isMessage = part->fileKind == fkMail || syntax::contains(part->contentType, "/rfc822");
+    const bool isInside = part != &message.msg || part->contentKind == pcMessage;
+    if (isInside && isMessage) texts.push_back(part->decodeContent().leftTrimmed());
+  }
+  return texts;
+}
+
+// Whether none of the letters inside is spam by itself. Many honest ones together may look so.
+bool areLettersHonest(const TQXMSG& message) {
+  const std::vector<TBLOCK> letters = attachedMessages(message);
+  InnerMessage inner(message);
+  return !letters.empty() && mayLookInside(message) &&
+         std::ranges::none_of(letters, [&](TBLOCK letter) { return inner.isCondemned(letter, false); });
+}
+
 // Judges the message by the texts that other programs show, or by the files and letters inside it, until it
 // is spam.
 void checkOtherReadings(const TQXMSG& message, Evidence& evidence, const HostLists& lists, bool inside) {
@@ -125,6 +183,7 @@ void checkOtherReadings(const TQXMSG& message, Evidence& evidence, const HostLis
     other->msg.takeTexts(reading);
     checkMessage(*other, lists.first, lists.second, lists.mailbox);
     if (other->evidence.spamState != QX_SPAM) continue;
+    if (reading.kind == ShownTexts::letters && areLettersHonest(message)) continue;
     evidence.restore(other->evidence);
     return;
   }
@@ -132,32 +191,14 @@ void checkOtherReadings(const TQXMSG& message, Evidence& evidence, const HostLis
 
 // Judges the messages inside this one, until one is spam or a virus: its verdict is taken over.
 void checkEmbedded(const TQXMSG& message, Evidence& evidence) {
-  if (message.scan.embedLevel > static_cast<int32_t>(ScanLimits::embedDepth)) return;
-  std::unique_ptr<TQXMSG> inner;
-
+  if (!mayLookInside(message)) return;
+  InnerMessage inner(message);
   const auto decidedBy = [&](TBLOCK text) {
-    if (!budgetOf(message).pay(kForMessage + text.len / kSearched)) return false;
-    if (!inner) inner = std::make_unique<TQXMSG>();
-    prepare(*inner, message);
-    inner->scan.headerOnly = isHeader(text);
-    inner->scan.sourceReadings = 0;
-    ++inner->scan.embedLevel;
-    // What comes back was written by its reader, in whatever script.
-    if (evidence.spamState == QX_NOTIFICATION) inner->scan.user.switches |= QX_ALLOW_EASTERN | QX_ALLOW_ASIAN;
-    inner->loadFromBlock(text);
-    inner->parseHeader();
-    if (!readBody(*inner)) return false;
-    checkMessage(*inner);
-    if (inner->evidence.spamState != QX_SPAM && inner->evidence.spamState != QX_VIRUS) return false;
-    evidence.takeOver(inner->evidence);
+    if (!inner.isCondemned(text, evidence.spamState == QX_NOTIFICATION)) return false;
+    evidence.takeOver(inner.evidence());
     return true;
   };
-
-  for (BLOCKPART* part : message.msg.parts) {
-    const bool isMessage = part->fileKind == fkMail || syntax::contains(part->contentType, "/rfc822");
-    const bool isInside = part != &message.msg || part->contentKind == pcMessage;
-    if (isInside && isMessage && decidedBy(part->decodeContent().leftTrimmed())) return;
-  }
+  if (std::ranges::any_of(attachedMessages(message), decidedBy)) return;
 
   const TBLOCK text = message.msg.getTextBlock();
   for (const TQKLINE& line : message.dico->lines(message.dico->sectionByName("Forward"))) {

@@ -131,9 +131,9 @@ TEST(Verdict, MessagesInsideAreScannedToSomeDepth) {
 }
 
 TEST(Verdict, MoreTextThanPeopleSendIsSpam) {
-  const auto letters = [](int count, size_t length) {
+  const auto letters = [](int count, const std::string& text) {
     std::string all;
-    while (count--) all += attached("hello") + std::string(length, '.') + "\r\n";
+    while (count--) all += attached("hello") + text + "\r\n";
     return all;
   };
   const struct {
@@ -141,9 +141,9 @@ TEST(Verdict, MoreTextThanPeopleSendIsSpam) {
     std::string parts;
     bool isTooMuch;
   } cases[] = {
-      {"a digest", letters(200, 2'000), false},
-      {"long letters", letters(10, 90'000), true},
-      {"many letters", letters(1000, 10), true},
+      {"a digest", letters(200, repeated("and so on\r\n", 3'000)), false},
+      {"long letters with links", letters(10, repeated("a.example ", 90'000)), true},
+      {"many letters", letters(2000, ""), true},
       {"a long page in three encodings",
        "--b\r\nContent-Type: text/html\r\nContent-Type: text/html; a=b\r\n\r\nx\ry" +
            std::string(500'000, '.'),
@@ -214,6 +214,19 @@ TEST(Verdict, OutlookMayShowAnotherPage) {
       "your friends<![endif]-->";
   TestMessage message("[^=SpamRegex]\n<150>pills: (Content=pills)\n<-100>minutes: (Content=minutes)\n");
   EXPECT_EQ(judge(message, page), "^pills (150)");
+}
+
+TEST(Verdict, LettersInsideAreSpamOneByOne) {
+  const auto letter = [](const std::string& text) {
+    return "--b\r\nContent-Type: message/rfc822\r\n\r\nSubject: x\r\n\r\n" + text + "\r\n";
+  };
+  const std::string hello = "--b\r\n\r\nHello\r\n";
+  for (const bool isSpam : {false, true}) {
+    TestMessage message("[^=SpamRegex]\n<150>both: (Content=cheap)+(Content=pills)\n");
+    judge(message,
+          withParts(hello + letter("A cheap bicycle") + letter(isSpam ? "cheap pills" : "Take your pills")));
+    EXPECT_EQ(message.evidence.spamState, isSpam ? QX_SPAM : QX_CLEAN);
+  }
 }
 
 TEST(Verdict, WhatComesBackMayBeInAnyScript) {

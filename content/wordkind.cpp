@@ -71,11 +71,11 @@ bool hasCommonTld(TBLOCK bareUrl, UrlRun& run) {
 // Appends a word, and its address to `mails`.
 class WordList {
  public:
-  WordList(TBLOCKVECT& words, TBLOCKVECT* mails, const TBLOCKVECT* exclude,
+  WordList(uint32_t limit, TBLOCKVECT& words, TBLOCKVECT* mails, const TBLOCKVECT* exclude,
            std::span<const TBLOCK> skipped = {})
-      : words_(words), mails_(mails), exclude_(exclude), skipped_(skipped) {}
+      : limit_(limit), words_(words), mails_(mails), exclude_(exclude), skipped_(skipped) {}
 
-  bool isFull() const { return words_.count() >= wordLimit; }
+  bool isFull() const { return words_.count() >= limit_; }
   void add(TBLOCK word, WordKind kind) {
     if (kind == wkMail && mails_ && !isExcluded(word)) mails_->addName(word, true);
     if (!isSkipped(word)) words_.append(word);
@@ -91,6 +91,7 @@ class WordList {
                                       [&](uint32_t i) { return (*exclude_)[i]; }) >= 0;
   }
 
+  const uint32_t limit_;
   TBLOCKVECT& words_;
   TBLOCKVECT* const mails_;
   const TBLOCKVECT* const exclude_;
@@ -285,7 +286,7 @@ void ParseMergedWords(TBLOCKVECT& words, uint32_t minLower) {
 
 void ParseBlockWords(TBLOCK& text, TBLOCKVECT& words, TBLOCKVECT* mails, const TBLOCKVECT* exclude,
                      const HSTUFF* dico) {
-  WordList list(words, mails, exclude);
+  WordList list(wordLimit, words, mails, exclude);
   WordRuns runs;
   while (!list.isFull()) {
     TBLOCK word;
@@ -298,7 +299,7 @@ void ParseBlockWords(TBLOCK& text, TBLOCKVECT& words, TBLOCKVECT* mails, const T
 
 void ParseLinesWords(WBLOCK text, const TBLOCKVECT& lines, TBLOCKVECT& words, STR& shape, TBLOCKVECT* mails,
                      const TBLOCKVECT* exclude, const HSTUFF* dico, std::span<const TBLOCK> skipped) {
-  WordList list(words, mails, exclude, skipped);
+  WordList list(textWordLimit, words, mails, exclude, skipped);
   shape.clear();
   for (TBLOCK line : lines) {
     if (list.isFull()) break;

@@ -9,7 +9,8 @@
 
 enum WordKind : int { wkNone, wkWord, wkMail, wkUrl, wkFile, wkNumber, wkData };
 
-inline constexpr uint32_t wordLimit = 4096;  // entries of a word list
+inline constexpr uint32_t wordLimit = 4096;       // entries of a word list
+inline constexpr uint32_t textWordLimit = 65536;  // of that of a message's text, which is read to its end
 
 // The run of URL characters that a cursor stands in. Whoever asks for words on his way through a text keeps
 // one, so that the run is read once, however hostile the text.
@@ -57,8 +58,8 @@ void ParseMergedWords(TBLOCKVECT& words, uint32_t minLower);
 // aren't in `exclude` (may be null).
 void ParseBlockWords(TBLOCK& text, TBLOCKVECT& words, TBLOCKVECT* mails, const TBLOCKVECT* exclude,
                      const HSTUFF* dico);
-// The same for lines of a text. Replaces large amounts of money in them by "%%0%%"; shape: one character a
-// line that tells the number of its words, or of what else it consists. Words in `skipped`, pieces of the
-// text in their order, aren't appended.
+// The same for lines of a text, until there are textWordLimit. Replaces large amounts of money in them by
+// "%%0%%"; shape: one character a line that tells the number of its words, or of what else it consists. Words
+// in `skipped`, pieces of the text in their order, aren't appended.
 void ParseLinesWords(WBLOCK text, const TBLOCKVECT& lines, TBLOCKVECT& words, STR& shape, TBLOCKVECT* mails,
                      const TBLOCKVECT* exclude, const HSTUFF* dico, std::span<const TBLOCK> skipped = {});

@@ -120,7 +120,9 @@ TEST_F(Words, OfATextFillALimitedList) {
   ParseBlockWords(text, words, nullptr, nullptr, nullptr);
   EXPECT_EQ(words.count(), wordLimit);
   parseLines(many);
-  EXPECT_EQ(words.count(), wordLimit);
+  EXPECT_EQ(words.count(), 4 * 5000u);  // with their parts, behind separators
+  parseLines(repeated("Now ", 400'000));
+  EXPECT_EQ(words.count(), textWordLimit);
 }
 
 TEST_F(Words, OfLinesGiveTheirShape) {

@@ -1,7 +1,6 @@
 #include "message/readings.h"
 
 #include <algorithm>
-#include <array>
 #include <bit>
 #include <span>
 #include <utility>
@@ -13,20 +12,16 @@
 namespace {
 
 constexpr uint32_t kShortestWord = 3;
-// So many different new words, among so many, may say something; in a short text fewer do.
-constexpr uint32_t kNews = 3, kAmong = 25;
+constexpr uint32_t kAmong = 25;  // words of which three different new ones may say something
 
 // What mail hosts write into their reports.
 constexpr std::string_view kReportWords =
-    "reporting mta dns postfix queue arrival date original final recipient rcpt rfc message mail envelope "
-    "sender from "
-    "action failed delayed delivered status remote received diagnostic code smtp last attempt will retry "
-    "until user "
-    "unknown feedback type auth failure agent version authentication results source domain delivery result "
-    "reported "
-    "disposition automatic manual displayed mon tue wed thu fri sat sun jan feb mar apr may jun jul aug sep "
-    "oct nov "
-    "dec utc gmt pst pdt";
+    "reporting mta dns postfix queue arrival date original final recipient rcpt rfc message mail "
+    "envelope sender from action failed delayed delivered status remote received diagnostic code smtp "
+    "last attempt will retry until user unknown feedback type auth failure agent version "
+    "authentication results source domain delivery result reported disposition automatic manual "
+    "displayed mon tue wed thu fri sat sun jan feb mar apr may jun jul aug sep oct nov dec utc gmt pst "
+    "pdt";
 
 // Calls f with the words of a text, hashes of them that nobody outside this process can foresee, and whether
 // the word names a host. Of a URL only the host counts.
@@ -107,21 +102,19 @@ News newsIn(const TQXMSG& message, const ShownTexts& reading, const std::functio
   };
   WordSet known = setOf(texts, reading.joined.length()), knownHosts = setOf(hosts, 0);
 
-  uint32_t place = kAmong;               // of the word
-  std::array<uint32_t, kNews> places{};  // of the last new ones, in a ring
-  uint32_t last = 0, count = 0;
+  uint32_t place = 0;                 // of the word, from 1 on
+  uint32_t last = 0, beforeLast = 0;  // places of new ones
+  uint32_t count = 0;                 // of these
   for (const HtmlDocument& document : reading.documents) {
     forWords(document.text, [&](TBLOCK text, uint32_t word, bool isOfHost) {
       ++place;
       if ((isOfHost && knownHosts.has(word)) || !known.add(word)) return;
       news.hasLinks |= isOfHost;
       if (!isOfHost && !isDisguised(text, document.text) && !counts(text)) return;
-      ++count;
-      places[last] = place;
-      last = (last + 1) % kNews;  // where the oldest of them stands now
-      news.isMuch |= places[last] && place - places[last] < kAmong;
+      news.isMuch |= ++count >= 3 && place - beforeLast < kAmong;
+      beforeLast = std::exchange(last, place);
     });
   }
-  news.isMuch |= count > 1 && 3 * count >= place - kAmong;  // few words, but most are new
+  news.isMuch |= count > 1 && 3 * count >= place;  // few words, but most are new
   return news;
 }

@@ -58,8 +58,7 @@ std::vector<Echo> echoesIn(Words other, Words words) {
 
 // All words of a text that perhaps nobody sees: useless ones in front hide no others.
 void readUnsureWords(const HSTUFF& dico, BodyFacts& body) {
-  constexpr uint32_t most = 16 * wordLimit;
-  for (TBLOCK rest = body.unsure.block(); !rest.empty() && body.unsureWords.count() < most;) {
+  for (TBLOCK rest = body.unsure.block(); !rest.empty() && body.unsureWords.count() < textWordLimit;) {
     TBLOCKVECT words;
     ParseBlockWords(rest, words, nullptr, nullptr, &dico);
     ParseDashWords(words, 0);
