@@ -41,10 +41,11 @@ void examineAttachment(const TQXMSG& message, BLOCKPART& part, AttachmentFacts& 
   const bool readsPdf = message.scan.pdfEnabled && !message.rules.hold("No-PdfParser");
   const bool readsOffice = message.scan.officeEnabled && !message.rules.hold("No-OfficeParser");
   const bool isCut = message.input.messageCut && (part.truncated || &part == &message.msg);
-  // Names first, which cost little.
+  // Names first, which cost little; but those in packed TAR archives stand between their files. Nothing else
+  // is read of these, so they may take all.
+  part.parseTarPart();
   addShape(attachments.adnAttach, [&](STR&) {
     part.parseZipPart();
-    part.parseTarPart();
     part.parse7ZipPart();
   });
 

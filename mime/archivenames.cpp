@@ -405,15 +405,20 @@ void BLOCKPART::parseTarPart() {
   if (!mayHoldTar(fileKind)) return;
   const TBLOCK content = decodeContent();
   TarReader tar;
-  // Programs unpack it whatever its name is.
-  const bool isPacked = undoCompression(content.view(), [&](std::string_view piece) {
-    tar.read(piece);
-    return tar.mayBeTar();
-  });
-  const bool isTar =
-      isPacked ? tar.isTar() : content.len >= kTarRecord && (fileKind == fkTar || isTarHeader(content));
+  bool isPacked = false, isTar = false;
+  try {
+    // Programs unpack it whatever its name is.
+    isPacked = undoCompression(content.view(), [&](std::string_view piece) {
+      tar.read(piece);
+      return tar.mayBeTar();
+    });
+    isTar = isPacked ? tar.isTar() : content.len >= kTarRecord && (fileKind == fkTar || isTarHeader(content));
+    if (isTar && !isPacked) tar.read(content.view());
+  } catch (const Purse::Empty&) {  // the names found until then are told
+    if (tar.isTar()) listMembers('!', tar.members(), kMaxNames, false);
+    throw;
+  }
   if (isTar) {
-    if (!isPacked) tar.read(content.view());
     listMembers('!', tar.members(), kMaxNames, false);
   } else if (isPacked) {
     listMembers('!', packedNames(fileName, content.view()), kMaxNames, false);

@@ -36,6 +36,16 @@ std::string tarFile(const std::string& name, const std::string& size, size_t dat
   return record;
 }
 
+// With its checksum, as old programs add bytes: those above 127 are negative.
+std::string summed(std::string file) {
+  file.replace(148, 8, 8, ' ');
+  const int sum = std::accumulate(file.begin(), file.begin() + 512, 0,
+                                  [](int all, char c) { return all + static_cast<signed char>(c); });
+  std::string digits;
+  for (int shift = 15; shift >= 0; shift -= 3) digits += static_cast<char>('0' + (sum >> shift & 7));
+  return file.replace(148, 6, digits);
+}
+
 std::string gzipped(const std::string& data) {
   const std::string zlib = deflated(data);
   const auto sum = crc32(0, reinterpret_cast<const Bytef*>(data.data()), static_cast<uInt>(data.size()));
@@ -43,13 +53,17 @@ std::string gzipped(const std::string& data) {
          number(data.size(), 4);
 }
 
-std::string listing(const std::string& fileName, const std::string& content,
-                    std::string* extensions = nullptr) {
+std::string mailWith(const std::string& fileName, const std::string& content) {
   BLOCK bytes;
   bytes.add(toBlock(content));
   const BLOCK encoded = bytes.encode64();
-  TestMail mail("Content-Type: application/x; name=\"" + fileName +
-                "\"\r\nContent-Transfer-Encoding: base64\r\n\r\n" + std::string(encoded.block().view()));
+  return "Content-Type: application/x; name=\"" + fileName +
+         "\"\r\nContent-Transfer-Encoding: base64\r\n\r\n" + std::string(encoded.block().view());
+}
+
+std::string listing(const std::string& fileName, const std::string& content,
+                    std::string* extensions = nullptr) {
+  TestMail mail(mailWith(fileName, content));
   mail->parseZipPart();
   mail->parseTarPart();
   mail->parse7ZipPart();
@@ -184,15 +198,6 @@ TEST(ArchiveNames, AllThatProgramsShow) {
   const auto pax = [&](const std::string& lines, char type = 'x') {
     return typed(tarFile("p", "0000777", 1), type).replace(512, lines.size(), lines);
   };
-  // As old programs add bytes, those above 127 are negative.
-  const auto summed = [](std::string file) {
-    file.replace(148, 8, 8, ' ');
-    const int sum = std::accumulate(file.begin(), file.begin() + 512, 0,
-                                    [](int all, char c) { return all + static_cast<signed char>(c); });
-    std::string digits;
-    for (int shift = 15; shift >= 0; shift -= 3) digits += static_cast<char>('0' + (sum >> shift & 7));
-    return file.replace(148, 6, digits);
-  };
   const std::string end(512, '\0'), program = tarFile("b.exe", "0", 0), text = tarFile("a.txt", "0", 0);
   const std::string tar = summed(text) + summed(program) + end;
   const std::string path = "\x75\x70\x0A\0\1sums"s + "b.exe";
@@ -240,6 +245,13 @@ TEST(ArchiveNames, AllThatProgramsShow) {
     listing(c.name, c.archive, &extensions);
     EXPECT_EQ(extensions, c.extensions) << c.what;
   }
+}
+
+TEST(ArchiveNames, AreToldThoughTheRestCostsTooMuch) {
+  const std::string tar = summed(tarFile("b.exe", "0", 0)) + std::string(1'000'000, '\0');
+  TestMail mail(mailWith("x.tar", gzipped(tar)));
+  EXPECT_FALSE(Purse(1'000'000).spendOn([&] { mail->parseTarPart(); }));
+  EXPECT_EQ(mail->archiveListing, "!x.tar:b.exe");
 }
 
 TEST(ArchiveNames, OtherFilesHaveNone) {

@@ -59,7 +59,7 @@ size_t inflateTo(const UnpackedSink& sink, std::string_view packed, int windowBi
 struct Price {
   uint64_t in, out;
 };
-constexpr Price kForBzip2{100, 16}, kForLzma{64, 2};
+constexpr Price kForBzip2{250, 8}, kForLzma{64, 2};
 
 // Feeds a decoder piece by piece. `step` answers whether it can go on.
 template <class Stream, class Step>
@@ -97,9 +97,13 @@ size_t undoBzip2(const UnpackedSink& sink, std::string_view packed) {
     code = BZ2_bzDecompress(&s);
     return code == BZ_OK;
   });
-  // It unpacks a whole block before it writes a byte, so whoever looks at its start pays for the rest.
+  // It unpacks a whole block before it writes a byte, so whoever looks at its start pays for the rest, but
+  // not for long runs in it, which are made when they are written.
+  constexpr size_t kLongestBlock = 900'000;
   stream.avail_in = 0;
-  for (std::array<char, 1 << 14> rest; code == BZ_OK && !stream.avail_out;) {
+  std::array<char, 1 << 14> rest;
+  for (size_t passed = 0; code == BZ_OK && !stream.avail_out && passed < kLongestBlock;
+       passed += rest.size()) {
     stream.next_out = rest.data();
     stream.avail_out = rest.size();
     code = BZ2_bzDecompress(&stream);
