@@ -11,7 +11,9 @@
 #include "fingerprints/msofmacros.h"
 #include "fingerprints/officetext.h"
 #include "fingerprints/textsearch.h"
+#include "office/config.h"
 #include "office/document.h"
+#include "office/embedded.h"
 #include "toolkit/filekind.h"
 #include "toolkit/purse.h"
 
@@ -116,10 +118,12 @@ class OfficeDescription {
   // Likewise of a document that is saved as text.
   void describeText(std::string_view text) {
     std::vector<ooxml_uri_s> uris;
+    std::vector<std::string> packages;
     spendOn([&] {
       readOfficeText(
-          text, [this](std::string_view file) { describeInner(file); }, uris);
+          text, [this](std::string_view file) { describeInner(file); }, uris, packages);
     });
+    for (std::string& package : packages) spendOn([&] { describePackage(std::move(package)); });
     describeUris(uris);
   }
   // Whether there may be more in it than could be afforded. No honest document costs so much.
@@ -179,6 +183,18 @@ class OfficeDescription {
     for (const auto* files : {&document.embeddedFiles, &document.furtherFiles})
       for (const compound_embedded_file_s& file : *files) describeInner(file.data, toBlock(file.name));
     describeStreams(document.directory);
+  }
+  void describePackage(std::string data) {
+    constexpr std::u16string_view name = u"\1Ole10Native";
+    compound_document_s document;
+    compound_dir_entry_s& entry = document.directory.entries.emplace_back();
+    std::ranges::copy(name, entry.name.begin());
+    entry.type = EntryType::stream;
+    entry.stream = std::move(data);
+    readEmbeddedFiles(document, *office_config());
+    // Those are found wherever they stand in a text.
+    std::erase_if(document.embeddedFiles, [](const auto& f) { return f.fileType == FileType::compound; });
+    describeCode(document, true);
   }
   // Those that are files themselves.
   void describeStreams(const compound_directory_s& directory) {

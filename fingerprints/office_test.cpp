@@ -51,6 +51,21 @@ std::string embedded(const std::string& temporaryPath, const std::string& data) 
   return le(rest.size(), 4) + rest;
 }
 
+// As older programs put other files into texts.
+TEST(OfficeFingerprint, DescribesPackagesInTexts) {
+  const auto rtf = [](const std::string& name, const std::string& file) {
+    const std::string object =
+        le(0x501, 4) + le(2, 4) + le(8, 4) + name + '\0' + le(2, 4) + "x" + '\0' + le(0, 4) + file;
+    return "{\\rtf1{\\object\\objemb{\\*\\objdata " + testHex(object) + "}}}";
+  };
+  EXPECT_EQ(describeOffice(rtf("Package", embedded("a.js", "x"))).fingerprint, "MS:ERR-MAGIC:JS");
+  EXPECT_EQ(describeOffice(rtf("PACKAGE", embedded("a.txt", "MZ"))).fingerprint, "MS:ERR-MAGIC:MZ");
+  EXPECT_EQ(describeOffice(rtf("Package", embedded("a.txt", "x"))).fingerprint, "MS:ERR-MAGIC");
+  EXPECT_EQ(describeOffice(rtf("PBrush!", embedded("a.js", "x"))).fingerprint, "MS:ERR-MAGIC");
+  const auto macros = describeOffice(rtf("Package", embedded("a.doc", testProject("Shell")))).macros;
+  EXPECT_THAT(macros, ElementsAre("Shell"));
+}
+
 TEST(OfficeFingerprint, DescribesCompoundFiles) {
   const std::string sound = TestCompound().build();
   std::string defects = withStream(u"A", "x");

@@ -10,6 +10,7 @@
 #include "fingerprints/textsearch.h"
 #include "toolkit/inflate.h"
 #include "toolkit/purse.h"
+#include "toolkit/reader.h"
 #include "toolkit/xml.h"
 
 namespace {
@@ -146,24 +147,46 @@ std::string textOfMime(std::string_view text) {
   return plain;
 }
 
-void readRtf(std::string_view rtf, const OnFile& onFile, std::vector<ooxml_uri_s>& uris) {
+// Behind the version each object tells that it is embedded, its class, two further texts and its data.
+void findPackages(std::string_view digits, std::vector<std::string>& packages) {
+  constexpr uint64_t kCost = 8;  // of a digit that is decoded
+  constexpr std::string_view start = "0200000008000000", name{"Package", 8};
+  for (size_t at = 0; (at = digits.find(start, at)) != digits.npos; at += start.size()) {
+    std::string_view object = digits.substr(at + start.size());
+    if (!equalsNoCase(fromHex(object.substr(0, 2 * name.size())), name)) continue;
+    object = object.substr(2 * name.size());
+    object = object.substr(0, static_cast<size_t>(std::ranges::find_if(object, kHex.ends) - object.begin()));
+    Purse::pay(kCost * object.size());
+    const std::string bytes = fromHex(object);
+    Reader fields(bytes);
+    std::string_view text;
+    if (fields.readCounted(text) && fields.readCounted(text)) packages.emplace_back(fields.rest());
+  }
+}
+
+void readRtf(std::string_view rtf, const OnFile& onFile, std::vector<ooxml_uri_s>& uris,
+             std::vector<std::string>& packages) {
   const RtfText text(rtf);
   for (const std::string& target : text.templates)
     if (target.find("://") != target.npos) uris.push_back({target, "attachedTemplate"});
-  constexpr std::string_view start = "d0cf11e0a1b11ae1";
-  findFiles(text.data, kHex, start, onFile);
-  if (text.hasInnerGroups) findFiles(RtfText(rtf, false).data, kHex, start, onFile);
+  const auto find = [&](std::string_view data) {
+    findFiles(data, kHex, "d0cf11e0a1b11ae1", onFile);
+    findPackages(data, packages);
+  };
+  find(text.data);
+  if (text.hasInnerGroups) find(RtfText(rtf, false).data);
 }
 
 }  // namespace
 
-void readOfficeText(std::string_view text, const OnFile& onFile, std::vector<ooxml_uri_s>& uris) {
+void readOfficeText(std::string_view text, const OnFile& onFile, std::vector<ooxml_uri_s>& uris,
+                    std::vector<std::string>& packages) {
   std::string plain;
   if (xmlFromUtf16(text, plain)) text = plain;
   constexpr std::string_view byteOrder = "\xEF\xBB\xBF";
   if (text.starts_with(byteOrder)) text.remove_prefix(byteOrder.size());
   text.remove_prefix(std::min(text.find_first_not_of(" \t\r\n"), text.size()));
-  if (text.starts_with("{\\rt")) return readRtf(text, onFile, uris);
+  if (text.starts_with("{\\rt")) return readRtf(text, onFile, uris, packages);
 
   if (text.starts_with('<')) {
     addXmlUris(text, uris);

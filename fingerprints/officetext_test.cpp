@@ -69,9 +69,10 @@ TEST(OfficeText, HoldsFilesInManyForms) {
     bool isFound = false;
     std::vector<ooxml_uri_s> uris;
     const auto test = [&](std::string_view found) { isFound |= found.substr(0, file.size()) == file; };
-    readOfficeText(c.text, test, uris);
+    std::vector<std::string> packages;
+    readOfficeText(c.text, test, uris, packages);
     EXPECT_TRUE(isFound) << c.what;
-    EXPECT_TRUE(uris.empty()) << c.what;
+    EXPECT_TRUE(uris.empty() && packages.empty()) << c.what;
   }
 }
 
@@ -88,16 +89,18 @@ TEST(OfficeText, ListsTemplatesAndLinks) {
   };
   for (const auto& c : cases) {
     std::vector<ooxml_uri_s> uris;
+    std::vector<std::string> packages;
     readOfficeText(
-        c.text, [](std::string_view) {}, uris);
+        c.text, [](std::string_view) {}, uris, packages);
     std::vector<std::string> targets;
     for (const ooxml_uri_s& uri : uris) targets.push_back(uri.target);
     EXPECT_EQ(targets, c.targets) << c.text;
   }
   std::vector<ooxml_uri_s> uris;
+  std::vector<std::string> packages;
   readOfficeText(
       "Content-Transfer-Encoding: quoted-printable\n\n" + replaced(link, "'Ext", "=27Ext"),
-      [](std::string_view) {}, uris);
+      [](std::string_view) {}, uris, packages);
   ASSERT_EQ(uris.size(), 1u);
   EXPECT_EQ(uris[0].target, "http://a/");
 }
