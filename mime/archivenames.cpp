@@ -18,7 +18,8 @@
 namespace {
 
 constexpr size_t kMaxNames = 20;  // in a listing
-// Stands for names that nobody sees without a password, or that are packed in a way of their own.
+// Stands for names that nobody sees without a password, that are packed in a way of their own, or that cost
+// too much.
 constexpr const char* kSecretNames = "?.secret";
 
 // Appends a name in which `separator` becomes '_'.
@@ -430,10 +431,16 @@ void BLOCKPART::parse7ZipPart() {
   if (fileKind != fk7z) return;
   const TBLOCK content = decodeContent();
   std::vector<STR> members;
-  if (const auto names = sevenZipNames(content.view()))
-    for (const std::string& name : *names) addMember("", name, members);
-  else
-    addMember("", kSecretNames, members);
+  try {
+    if (const auto names = sevenZipNames(content.view()))
+      for (const std::string& name : *names) addMember("", name, members);
+    else
+      addMember("", kSecretNames, members);
+  } catch (const Purse::Empty&) {
+    members.push_back(entryOf("", toBlock(std::string_view(kSecretNames))));
+    listMembers('!', members, 1, false);
+    throw;
+  }
   if (members.empty()) {
     // The mark of the names block and its size come before the names.
     const size_t mark = content.view().rfind('\x11');

@@ -252,6 +252,11 @@ TEST(ArchiveNames, AreToldThoughTheRestCostsTooMuch) {
   TestMail mail(mailWith("x.tar", gzipped(tar)));
   EXPECT_FALSE(Purse(1'000'000).spendOn([&] { mail->parseTarPart(); }));
   EXPECT_EQ(mail->archiveListing, "!x.tar:b.exe");
+
+  const std::string secret = "7z\xBC\xAF\x27\x1C\0\4sums\0\0\0\0\0\0\0\0\x05\0\0\0\0\0\0\0sums\1\5\1\x11\0"s;
+  TestMail other(mailWith("x.7z", secret));
+  EXPECT_FALSE(Purse(20).spendOn([&] { other->parse7ZipPart(); }));
+  EXPECT_EQ(other->archiveListing, "!x.7z:?.secret");
 }
 
 TEST(ArchiveNames, OtherFilesHaveNone) {
