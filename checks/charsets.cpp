@@ -1,15 +1,35 @@
 // Scripts that the recipient doesn't read, and what a sender's program left unfilled in its template.
+#include <algorithm>
 #include <bitset>
 
 #include "checks/checks.h"
+#include "core/runs.h"
 
 namespace {
 
 // Zones of TCharset.
 enum Zone : TCHARZONE { zLatin = 1, zCyrillic = 5, zGreek = 6, zAsian = 7, zOther = 9 };
 
+// Whether the text in another script stands below a letter in Latin ones that is about as long: a signature,
+// or a notice that a firm repeats in its own language.
+bool isBelowLetter(const TQXMSG& message) {
+  constexpr uint32_t signature = 60;
+  const TBLOCK text = message.body.content;
+  // Of foreign letters "?" is left.
+  const uint8_t* const start = std::adjacent_find(text.begin(), text.end(), [](uint8_t a, uint8_t b) {
+    return a == '?' && (b == '?' || isAny(b, bitLetter));
+  });
+  const auto letters = std::count_if(text.begin(), start, [](uint8_t c) { return isAny(c, bitLetter); });
+  const TCharset& charset = message.body.textCharset;
+  const uint32_t foreign =
+      std::max({charset.zones[zCyrillic], charset.zones[zGreek], charset.zones[zAsian], charset.foreign});
+  const bool isInWords = 2 * uint64_t{charset.foreignInWords} > foreign;
+  return start != text.end() && !isInWords && letters > 1 && letters + signature > foreign;
+}
+
 bool hasZone(const TQXMSG& message, Zone zone) {
-  return message.body.textCharset.checkZone(zone) || message.header.subjectCharset.checkZone(zone);
+  return message.header.subjectCharset.checkZone(zone) ||
+         (message.body.textCharset.checkZone(zone) && (zone == zLatin || !isBelowLetter(message)));
 }
 
 // Scores the name of the charset by a line "pattern" or "label|pattern".
