@@ -209,12 +209,14 @@ void THTMLCONTEXT::doOutlookText(const TCharset* given) {
   if (hidden.empty()) return;
   // There is room for it, since the comments were counted.
   const uint32_t limit = textLimit, found = flags & kDocumentFlags;
+  const bool wasCovered = isCovered;  // nobody else sees its boxes
   const size_t first = items.size();
   readItems(hidden);
   textLimit = limit;
   doItem(first);
   setFlag(kDocumentFlags, false);
   setFlag(found, true);
+  isCovered = wasCovered;
 }
 
 void THTMLCONTEXT::endParsing() {

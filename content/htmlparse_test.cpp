@@ -169,7 +169,7 @@ TEST_F(HtmlText, KeepsApartWhatIsntSurelySeen) {
   for (const char* element :
        {"<canvas>ab</canvas>", "<meter>ab</meter>", "<svg>ab</svg>", "<textarea>ab</textarea>",
         "<details>ab</details>", "<dialog>ab</dialog>", "<noscript>ab</noscript>", "<b popover>ab</b>",
-        "<select><option>ab</select>", "<input value=ab>", "<table><tfoot><tr><td>ab</table>"}) {
+        "<select><option>ab</select>", "<input value=ab>"}) {
     EXPECT_EQ(unsure(std::string(element) + " cd"), "ab") << element;
     EXPECT_EQ(sure(), "cd") << element;
   }
@@ -180,6 +180,8 @@ TEST_F(HtmlText, KeepsApartWhatIsntSurelySeen) {
         "<style>@media (max-width:600px){i{display:none}}</style><i>ab</i>",
         "<style>@media (a){b{top:0}}@media screen{.x{display:none}}</style><i class=x>xq</i><i>ab</i>",
         "<style>.a b+i{display:none}</style><i>ab</i>",
+        "<style>i:not([name]){color:#054}</style><i style='color:red'>ab</i>",
+        "<style>i:not( [title] ){display:none}</style><i title=x>ab</i>", "<table><tfoot><tr><td>ab</table>",
         "<i style='font-size:0'><b style='font-size:9px'>ab"}) {
     EXPECT_EQ(unsure(seen), "") << seen;
     EXPECT_EQ(sure(), "ab") << seen;
@@ -253,8 +255,12 @@ TEST_F(HtmlText, HasTheLookOfItsPage) {
     parse("a" + std::string(cover));
     EXPECT_TRUE(context.isCovered) << cover;
   }
-  parse("a<i style='position:absolute;display:none'>b");
-  EXPECT_FALSE(context.isCovered);
+  for (const char* other : {"<i style='position:absolute;display:none'>b",
+                            "<style>@media (max-width:900px){i{margin-top:25px}}</style><i>b</i>",
+                            "<!--[if mso]><v:rect style='position:absolute'>b</v:rect><![endif]-->"}) {
+    parse("a" + std::string(other));
+    EXPECT_FALSE(context.isCovered) << other;
+  }
 }
 
 // However a program wraps its source.

@@ -487,6 +487,10 @@ bool mayHide(StyleProp prop, int32_t value) {
     case spWidth:
     case spMaxWidth:
       return value < smallBox;
+    case spMarginLeft:
+    case spMarginTop:
+    case spMarginBottom:
+      return value < -kNearby || value > kFarAway;
     case spMinHeight:
     case spMinWidth:
     case spPaddingRight:

@@ -86,6 +86,8 @@ inline constexpr int32_t kNoValue = INT32_MIN, kAnyValue = INT32_MIN + 1;
 inline constexpr int32_t kSmallBox = 8;
 // So far, in points, text may be moved and is still seen.
 inline constexpr int32_t kNearby = 20;
+// What lies behind such a gap may lie off the page.
+inline constexpr int32_t kFarAway = 500;
 
 class Style {
  public:

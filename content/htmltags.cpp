@@ -109,7 +109,7 @@ constexpr TAGINFO TagInfos[kTagCount] = {
     {"WBR", empty, "WB"},
     {"CF*", closed, "CF"},
     {"THEAD", table, "TE"},
-    {"TFOOT", table | tiDoubtful, "TF"},
+    {"TFOOT", table, "TF"},
     {"ID", closed, "ID"},
     {"EMAIL", closed, "EL"},
     {"ABBR", closed, "AB"},

@@ -213,9 +213,10 @@ bool isOddAttribute(TBLOCK condition) {
 bool TSTYLEITEM::readPseudo(Part& part, TBLOCK& rest) {
   const TBLOCK name = cutBefore(rest, [](uint8_t c) { return !isNameByte(c); });
   isInvalid |= name.empty();
+  TBLOCK argument;
   if (!rest.empty() && rest.front() == '(') {
     rest.advance(1);
-    CutStyleText(rest, ")");
+    argument = CutStyleText(rest, ")").trimmed();
     rest.advance(1);
   }
   if (syntax::isSame(name, "root") && part.names.tag.empty()) {
@@ -225,6 +226,11 @@ bool TSTYLEITEM::readPseudo(Part& part, TBLOCK& rest) {
   if (syntax::isAnyOf(name, {"link", "any-link"})) {
     part.attributes.push_back(toBlock("href"));
     return part.names.tag.empty() || syntax::isAnyOf(part.names.tag, {"a", "area"});
+  }
+  if (const TBLOCK condition = Unenclosed(argument, '[', ']');
+      syntax::isSame(name, "not") && condition.len < argument.len && condition.all(bitAlpha)) {
+    part.missing.push_back(condition);
+    return true;
   }
   if (name.view().starts_with('-') && !syntax::contains(name, "-any")) return false;
   // What is around a text may well lie under the mouse.
@@ -302,7 +308,7 @@ TSTYLEITEM::TSTYLEITEM(TBLOCK selector) {
   // All elements stand in this one, of whose attributes nothing is known.
   if (parts.size() < 2 || !syntax::isSame(parts.front().names.tag, "html")) return;
   const Part& page = parts.front();
-  if (page.attributes.empty() && page.names.id.empty() && page.names.classes.empty())
+  if (page.attributes.empty() && page.missing.empty() && page.names.id.empty() && page.names.classes.empty())
     parts.erase(parts.begin());
 }
 
@@ -311,7 +317,7 @@ uint32_t TSTYLEITEM::specificity() const {
   for (const Part& part : parts) {
     idCount += !part.names.id.empty();
     tagCount += !part.names.tag.empty();
-    classCount += static_cast<uint32_t>(part.attributes.size());
+    classCount += static_cast<uint32_t>(part.attributes.size() + part.missing.size());
     if (!part.names.classes.empty())
       classCount += 1 + static_cast<uint32_t>(std::ranges::count(part.names.classes, '.'));
   }
@@ -329,8 +335,8 @@ bool TSTYLEITEM::Part::fits(const TagNames& element, bool isExact, LookBudget& b
         !hasName(element.classes, name, isExact))
       return false;
   }
-  return std::ranges::all_of(attributes,
-                             [&](TBLOCK condition) { return hasAttribute(element, condition, budget); });
+  const auto has = [&](TBLOCK condition) { return hasAttribute(element, condition, budget); };
+  return std::ranges::all_of(attributes, has) && std::ranges::none_of(missing, has);
 }
 
 TSTYLEITEMVECT::Entry* TSTYLEITEMVECT::Names::find(TBLOCK name, bool isExact) {
@@ -363,7 +369,7 @@ void TSTYLEITEMVECT::add(const TSTYLEITEM& selector, const Style& declared, bool
   }
   Entry& entry = *names.find(name, isExact);
   const bool isShort = selector.parts.size() == 1 && classes.empty() &&
-                       selector.parts.back().attributes.empty() &&
+                       selector.parts.back().attributes.empty() && selector.parts.back().missing.empty() &&
                        !last.id.empty() + !className.empty() + !last.tag.empty() <= 1;
   Style doubtful = declared;
   doubtful.makeDoubtful();

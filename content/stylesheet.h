@@ -29,6 +29,7 @@ struct TSTYLEITEM {
   struct Part {
     TagNames names;                  // empty ones fit any
     std::vector<TBLOCK> attributes;  // "title", or "title=x"
+    std::vector<TBLOCK> missing;     // names of those that it must not have
     bool isParent = false;           // of the element of the next part, not only somewhere around it
     bool mayFit(const TagNames& element) const {  // by the lengths, which tells most apart
       return (!names.tag.len || names.tag.len == element.tag.len) &&

@@ -10,7 +10,6 @@ namespace {
 
 constexpr int32_t kNoSize = 1;      // a box up to this size shows nothing
 constexpr int32_t kOffPage = -900;  // so far to the left or above nothing is seen
-constexpr int32_t kFarAway = 500;   // what lies behind such a gap may lie off the page
 constexpr int32_t kGap = 4;         // that a reader takes for a blank
 
 // In hundredths of the size around them; 0 for other tags.
