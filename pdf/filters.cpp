@@ -79,8 +79,10 @@ Results decodeAscii85(std::string_view data, std::string& out) {
   uint32_t group = 0;  // wraps, as five characters can stand for more
   int count = 0;       // of its characters
   const auto add = [&](char c) { group = group * 85 + static_cast<uint32_t>(c - '!'), ++count; };
-  const auto flush = [&](int bytes) {
-    for (int i = 0; i < bytes; ++i) out += static_cast<char>(group >> (24 - 8 * i));
+  const auto flush = [&](size_t bytes) {
+    const char all[] = {static_cast<char>(group >> 24), static_cast<char>(group >> 16),
+                        static_cast<char>(group >> 8), static_cast<char>(group)};
+    out.append(all, bytes);
     group = 0;
     count = 0;
   };
@@ -91,12 +93,13 @@ Results decodeAscii85(std::string_view data, std::string& out) {
       if (count == 5) flush(4);
     } else if (c == 'z') {
       if (count) return DecodeResult::malformed;
+      payForKeeping(4);
       flush(4);
     } else if (c == '~') {
       if (data.substr(i) != "~>") return DecodeResult::malformed;
       const int bytes = count - 1;
       while (count && count < 5) add('u');
-      if (bytes > 0) flush(bytes);
+      if (bytes > 0) flush(static_cast<size_t>(bytes));
       if (out.empty()) return DecodeResult::empty;
       return malformed ? decodedBadly : Results(DecodeResult::decoded);
     } else {

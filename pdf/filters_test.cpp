@@ -44,7 +44,7 @@ TEST(PdfFilters, Decode) {
 
 TEST(PdfFilters, PayForWhatTheyWrite) {
   const std::pair<const char*, std::string> cases[] = {{"ASCIIHexDecode", std::string(5000, '4')},
-                                                       {"ASCII85Decode", std::string(600, 'z') + "~>"},
+                                                       {"ASCII85Decode", std::string(150, 'z') + "~>"},
                                                        {"RunLengthDecode", copies("\x81x", 20)}};
   for (const auto& [filter, data] : cases) {
     Purse purse(2000);

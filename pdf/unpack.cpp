@@ -117,8 +117,13 @@ std::string decode(const Step& step, std::string_view data, const pdf_config_s& 
   if (step.filter->id == PdfFilterId::lzw)
     return undo_predictor(decode_lzw(data, step.early), step.predictor);
   std::string marked;  // whatever stands behind its end mark
-  if (step.filter->id == PdfFilterId::ascii85)
-    data = marked = std::string(data.substr(0, data.find('~'))) + "~>";
+  if (step.filter->id == PdfFilterId::ascii85) {
+    constexpr std::string_view end = "~>";
+    data = data.substr(0, data.find(end[0]));
+    makeRoom(marked, data.size() + end.size());
+    marked += data;
+    data = marked += end;
+  }
   filter_decode(*step.filter, data, config, out);
   return out;
 }
