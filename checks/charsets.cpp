@@ -10,10 +10,9 @@ namespace {
 // Zones of TCharset.
 enum Zone : TCHARZONE { zLatin = 1, zCyrillic = 5, zGreek = 6, zAsian = 7, zOther = 9 };
 
-// Whether the text in another script stands below a letter in Latin ones that is about as long: a signature,
-// or a notice that a firm repeats in its own language.
-bool isBelowLetter(const TQXMSG& message) {
-  constexpr uint32_t signature = 60;
+// Whether what there is in another script stands below a letter in Latin ones that is about as long, up to so
+// many letters less.
+bool isBelowLetter(const TQXMSG& message, uint32_t less) {
   const TBLOCK text = message.body.content;
   // Of foreign letters "?" is left.
   const uint8_t* const start = std::adjacent_find(text.begin(), text.end(), [](uint8_t a, uint8_t b) {
@@ -23,13 +22,21 @@ bool isBelowLetter(const TQXMSG& message) {
   const TCharset& charset = message.body.textCharset;
   const uint32_t foreign =
       std::max({charset.zones[zCyrillic], charset.zones[zGreek], charset.zones[zAsian], charset.foreign});
-  const bool isInWords = 2 * uint64_t{charset.foreignInWords} > foreign;
-  return start != text.end() && !isInWords && letters > 1 && letters + signature > foreign;
+  const bool isInWords = 10 * uint64_t{charset.foreignInWords} > foreign;
+  return !isInWords && (!foreign || start != text.end()) && letters > 1 && letters + less > foreign;
 }
 
 bool hasZone(const TQXMSG& message, Zone zone) {
-  return message.header.subjectCharset.checkZone(zone) ||
-         (message.body.textCharset.checkZone(zone) && (zone == zLatin || !isBelowLetter(message)));
+  constexpr uint32_t signature = 60;
+  TBLOCK answered;
+  const bool isInText = message.body.textCharset.checkZone(zone),
+             isInSubject = message.header.subjectCharset.checkZone(zone);
+  if (zone == zLatin || !(isInText || isInSubject)) return isInText || isInSubject;
+  // A signature, or a notice that a firm repeats in its own language.
+  if (isInText && !isBelowLetter(message, signature)) return true;
+  // Answers keep the Subject.
+  const bool isAnswer = message.readHeaderField("In-Reply-To", answered) && !answered.empty();
+  return isInSubject && !(isAnswer && isBelowLetter(message, 0));
 }
 
 // Scores the name of the charset by a line "pattern" or "label|pattern".

@@ -61,6 +61,17 @@ TEST(Charsets, ForeignScriptsAreToldFromAccentsAndSymbols) {
   };
   for (const auto& c : cases) EXPECT_EQ(scriptsIn(c.text, c.switches), c.causes) << c.text;
 
+  // Answers keep the Subject of what they answer.
+  const auto inThread = [](const std::string& fields, const std::string& text) {
+    return causesOf(checkNonLatin,
+                    "Content-Type: text/plain; charset=utf-8\r\nSubject: Re: Договор аренды\r\n" + fields +
+                        "\r\n" + text);
+  };
+  EXPECT_EQ(inThread("In-Reply-To: <1@a.com>\r\n", "The contract is fine."), "");
+  EXPECT_EQ(inThread("", "The contract is fine."), "Cyrillic text (200)");
+  EXPECT_EQ(inThread("In-Reply-To: <1@a.com>\r\n", "Договор подписан, отправляю вам."),
+            "Cyrillic text (200)");
+
   EXPECT_EQ(scriptsIn("Hello there", 0, "KOI8-R"), "Cyrillic charset (30)");
   EXPECT_EQ(scriptsIn("Hello there", QX_ALLOW_EASTERN, "KOI8-R"), "");
   EXPECT_EQ(scriptsIn("Hello there", 0, "gb2312"), "gb2312 (50)");
