@@ -197,7 +197,9 @@ TEST_F(HtmlText, GivesUnsureTextItsWholeWords) {
   const struct {
     const char *html, *text, *unsure;
   } cases[] = {
-      {"buy Vi<i x style=zoom:2>ag</i>ra now", "buy Viagra now", "Viagra Vira"},
+      {"buy Vi<i x style=zoom:2>ag</i>ra now", "buy Viagra now", "Viagra Vira now"},
+      {"re<i style=zoom:2> xq </i>ply me or my friends today", "re xq ply me or my friends today",
+       "xq  reply me or my friends"},
       {"Vi<i style=zoom:2>a</i><i style=zoom:2>gr</i>a", "Viagra", "Viagra Via"},
       {"a <i style=zoom:2>b<br>c</i> d", "a b\r\nc d", "b c"},
       {"<i style=zoom:2>xq</i>Viagra", "xqViagra", "xqViagra Viagra"},

@@ -155,6 +155,7 @@ void THTMLCONTEXT::addUnsureText(TBLOCK run) {
 }
 
 void THTMLCONTEXT::addCutWords() {
+  constexpr uint32_t phrase = 20;
   const auto isBlank = [](uint8_t c) { return isAny(c, bitWhite); };
   const uint8_t* last = text.begin();  // the end of the last piece
   for (size_t i = 0; i < unsurePieces.size();) {
@@ -171,8 +172,15 @@ void THTMLCONTEXT::addCutWords() {
       word += more.view();
       goesOn = rest.empty() && i < unsurePieces.size();
     }
-    if (isCut && toBlock(word).any(bitLetter) && unsureText.size() + word.size() < textLimit)
-      unsureText.append("\n").append(word);
+    if (!isCut || !toBlock(word).any(bitLetter)) continue;
+    // With the next words, since it may be part of a phrase.
+    TBLOCK next = TBLOCK::between(last, i < unsurePieces.size() ? unsurePieces[i].begin() : text.end());
+    cutBefore(next, isBlank);
+    const bool isRest = next.len <= phrase && i == unsurePieces.size();
+    next = next.first(phrase);
+    while (!isRest && !next.empty() && !isBlank(next.back())) --next.len;
+    if (unsureText.size() + word.size() + next.len < textLimit)
+      unsureText.append("\n").append(word).append(next.view());
   }
 }
 
