@@ -3,6 +3,7 @@
 #include <array>
 #include <bit>
 
+#include "toolkit/inflate.h"
 #include "toolkit/purse.h"
 #include "toolkit/reader.h"
 
@@ -56,6 +57,7 @@ VbaChunkFindings decompressVbaChunks(std::string_view chunks, std::string& out) 
   VbaChunkFindings findings;
   const auto add = [&](std::string_view text) {
     Purse::pay(kCost * text.size());
+    makeRoom(out, text.size(), chunks.size());
     out.append(text);
   };
   // Zeros behind the source are no chunks.

@@ -209,7 +209,7 @@ uint64_t inflateMember(std::string_view packed, uint64_t size, uint64_t most, st
     // Behind the declared size a single byte tells whether there is more.
     wanted = std::min({kPiece, most - before, before < size ? size - before : before == size ? 1 : kPiece});
     Purse::pay(kForKept * wanted);
-    makeRoom(out, static_cast<size_t>(wanted));
+    makeRoom(out, static_cast<size_t>(wanted), 1);  // also for that byte
     out.resize(before + static_cast<size_t>(wanted));
     read = inflater.read(out.data() + before, static_cast<size_t>(wanted));
     out.resize(before + static_cast<size_t>(read));
