@@ -203,13 +203,15 @@ bool hasChecksum(std::string_view data, const ZipEntry& entry) {
 // many packed ones it took, none when it is damaged or goes on.
 uint64_t inflateMember(std::string_view packed, uint64_t size, uint64_t most, std::string& out) {
   Inflater inflater(packed, -MAX_WBITS);
-  constexpr uint64_t kPiece = 1 << 16;
+  constexpr uint64_t kPiece = 1 << 16, kMostPromised = 64 << 20;
+  // Moving what grows costs more than inflating it. Memory that nothing is written to costs nothing.
+  makeRoom(out, static_cast<size_t>(std::min({size, kMostPromised, Purse::room() / kForKept})) + 1);
   for (uint64_t wanted = 1, read = 1; read == wanted && out.size() < most;) {
     const size_t before = out.size();
     // Behind the declared size a single byte tells whether there is more.
     wanted = std::min({kPiece, most - before, before < size ? size - before : before == size ? 1 : kPiece});
     Purse::pay(kForKept * wanted);
-    makeRoom(out, static_cast<size_t>(wanted), 1);  // also for that byte
+    makeRoom(out, static_cast<size_t>(wanted));
     out.resize(before + static_cast<size_t>(wanted));
     read = inflater.read(out.data() + before, static_cast<size_t>(wanted));
     out.resize(before + static_cast<size_t>(read));
