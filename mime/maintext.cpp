@@ -177,7 +177,8 @@ int TextList::add(BLOCKPART& part) {
 // Whether a text is in another script than Latin.
 bool isForeign(const BLOCKPART& part, TBLOCK text) {
   if (part.charset.family == csUnknown) {
-    const auto beyondAscii = std::ranges::count_if(text, [](uint8_t c) { return c >= 0x80; });
+    const auto beyondAscii =
+        static_cast<uint32_t>(std::ranges::count_if(text, [](uint8_t c) { return c >= 0x80; }));
     return beyondAscii > text.len / 3;
   }
   STR copy(text);
