@@ -193,7 +193,7 @@ std::string faultOfEntry(ListKind kind, TBLOCK text, const HSTUFF& dictionary) {
   const Pattern entry(text.view());
   if (entry.text.empty()) return {};  // fits everything
   if (const uint32_t sign = pastedSign(text); sign && kind != ListKind::subject && kind != ListKind::header) {
-    char code[8];
+    char code[16];
     snprintf(code, sizeof code, "U+%04X", sign);
     return std::string("has a sign that no mail has there, ") + code + ": type it anew, don't paste it";
   }
