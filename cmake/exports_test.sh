@@ -17,14 +17,17 @@ done
 # Every word of the marked declarations: the line of the mark and, where it is long, the next one.
 marked=$(grep -rhwA1 --include='*.h' --include='*.cpp' --exclude-dir='build*' OSTREL_EXPORT . |
   grep -oE '\w+' | cat - <(echo "$constants") | sort -u)
-while read -r symbol; do
-  # Of "Class::function(type)" or "typeinfo for Class" any name may bear the mark.
-  names=$(sed -E 's/^.* for //; s/\(.*//' <<<"$symbol" | grep -oE '\w+')
-  if ! grep -qxFf <(echo "$names") <<<"$marked"; then
-    echo "exported without OSTREL_EXPORT: $symbol"
-    failed=1
-  fi
-done <<<"$exported"
+# Of "Class::function(type)" or "typeinfo for Class" any name may bear the mark.
+awk 'NR == FNR { marked[$0]; next }
+  {
+    names = $0
+    sub(/^.* for /, "", names)
+    sub(/\(.*/, "", names)
+    for (i = split(names, name, /[^A-Za-z0-9_]+/); i > 0; --i) if (name[i] in marked) next
+    print "exported without OSTREL_EXPORT: " $0
+    failed = 1
+  }
+  END { exit failed }' <(echo "$marked") <(echo "$exported") || failed=1
 
 # Programs keep the variables that they set in memory of their own.
 for name in $(grep -oP '^ +\K\w+(?=;)' cmake/hostvariables.list); do

@@ -110,7 +110,8 @@ TEST(Pdf, HostileDocumentsAreAnalysedSoon) {
     EXPECT_EQ(parse(document, text), PDF_OK) << text.substr(0, 60);
     document_free(document);
   }
-  EXPECT_LT((std::clock() - begin) / CLOCKS_PER_SEC, 30);  // they take three, and more under a sanitizer
+  EXPECT_LT((std::clock() - begin) / CLOCKS_PER_SEC,
+            60);  // they take three, and ten times that under a sanitizer
 }
 
 // Objects that share others make work that no size tells. Were it free, these would take seconds when larger.
