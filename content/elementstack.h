@@ -43,6 +43,7 @@ struct Element {
   bool isGap = false;    // but it is as wide as a blank without anything in it
   bool isAside = false;  // besides, it is shown at a side of the text, or before it
   uint32_t textStart = 0, owed = 0;
+  bool isDrawnBack = false;  // perhaps over the blank before it or in it
 
   uint32_t parts() const { return look.isGone ? 0 : layout; }
 };

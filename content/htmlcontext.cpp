@@ -15,6 +15,7 @@ void THTMLCONTEXT::clear() {
   images.dico = links.dico = nullptr;
   unsureText.clear();
   unsurePieces.clear();
+  seams.clear();
   surerText.clear();
   orphanText.clear();
   styles = {};

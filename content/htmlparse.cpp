@@ -224,6 +224,7 @@ void THTMLCONTEXT::endParsing() {
   turnText(0);
   appendText(toBlock(asides));
   addCutWords();
+  addPartedWords();
   closeAnchor();
   for (TBLOCK rest = text; !rest.empty();) lineCount += !TBLOCK::NextHeaderLine(rest).all(bitWhiteSpace);
 }

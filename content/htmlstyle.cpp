@@ -344,20 +344,24 @@ constexpr Property kProperties[] = {
     {"margin-left", spMarginLeft, readLength},
     {"margin-inline-start", spMarginLeft, readLength},
     {"margin-inline", spMarginLeft, readSide<0>},
-    {"margin-right", spGap, readLength},
+    {"margin-inline", spMarginRight, readSide<1>},
+    {"margin-right", spMarginRight, readLength},
+    {"margin-inline-end", spMarginRight, readLength},
     {"margin-top", spMarginTop, readLength},
     {"margin-block-start", spMarginTop, readLength},
     {"margin-block", spMarginTop, readSide<0>},
     {"margin-bottom", spMarginBottom, readLength},
     {"margin-block-end", spMarginBottom, readLength},
     {"margin", spMarginLeft, readSide<3>},
+    {"margin", spMarginRight, readSide<1>},
     {"margin", spMarginTop, readSide<0>},
     {"margin", spMarginBottom, readSide<2>},
-    {"padding-left", spGap, readLength},
-    {"padding-right", spGap, readLength},
+    {"padding-left", spPaddingLeft, readLength},
     {"padding-right", spPaddingRight, readLength},
     {"padding-bottom", spPaddingBottom, readLength},
-    {"padding", spGap, readSide<1>},
+    {"padding-inline", spPaddingLeft, readSide<0>},
+    {"padding-inline", spPaddingRight, readSide<1>},
+    {"padding", spPaddingLeft, readSide<3>},
     {"padding", spPaddingRight, readSide<1>},
     {"padding", spPaddingBottom, readSide<2>},
     {"text-indent", spIndent, readLength},
@@ -372,7 +376,7 @@ constexpr Property kProperties[] = {
     {"direction", spRightToLeft, readWord<kDirections>, 0, true},
     {"unicode-bidi", spOverride, readWord<kOverrides>, kNoValue, true},
     {"letter-spacing", spLetterGap, readGap<-2, 40>, 0},
-    {"word-spacing", spWordGap, readGap<-5, 100>, 0},
+    {"word-spacing", spWordGap, readGap<-2, 100>, 0},
     {"line-height", spLineGap, readLineHeight, 0},
     {"white-space", spNoWrap, readWord<kWraps>, 0, true},
     {"white-space", spOwnLines, readWord<kOwnLines>, 0, true},
@@ -493,9 +497,10 @@ bool mayHide(StyleProp prop, int32_t value) {
       return value < -kNearby || value > kFarAway;
     case spMinHeight:
     case spMinWidth:
+    case spPaddingLeft:
     case spPaddingRight:
     case spPaddingBottom:
-    case spGap:
+    case spMarginRight:
     case spFloat:
     case spRightToLeft:
       return false;

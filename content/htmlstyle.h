@@ -48,6 +48,7 @@ enum StyleProp : uint8_t {
   spWidth,
   spMaxWidth,
   spMinWidth,
+  spPaddingLeft,
   spPaddingRight,
   spPaddingBottom,
   spLeft,
@@ -55,10 +56,10 @@ enum StyleProp : uint8_t {
   spRight,
   spBottom,
   spMarginLeft,
+  spMarginRight,
   spMarginTop,
   spMarginBottom,
   spIndent,
-  spGap,          // beside the text of the element
   spMovedOff,     // by a transformation
   spClipped,      // up to nothing
   spCuts,         // what is larger than the box isn't shown

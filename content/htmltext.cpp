@@ -78,6 +78,7 @@ bool THTMLCONTEXT::putAside(const Element& element) {
       (!unsurePieces.empty() && unsurePieces.back().end() > shown.ptr))
     return false;
   asides.append(shown.view());
+  while (!seams.empty() && seams.back() >= element.textStart) seams.pop_back();
   text.len -= shown.len;
   textRun.len -= std::min(textRun.len, shown.len);
   return true;
@@ -184,6 +185,19 @@ void THTMLCONTEXT::addCutWords() {
   }
 }
 
+void THTMLCONTEXT::addPartedWords() {
+  for (size_t i = 0; i < seams.size();) {
+    uint32_t start = seams[i], end = start;
+    while (start && !isAny(text[start - 1], bitWhite)) --start;
+    while (end < text.len && !isAny(text[end], bitWhite)) ++end;
+    if (unsureText.size() + 2 * (end - start) > textLimit) return;
+    unsureText += '\n';
+    for (; i < seams.size() && seams[i] < end; start = seams[i++])
+      unsureText.append(text.from(start).first(seams[i] - start).view()).append(" ");
+    unsureText += text.from(start).first(end - start).view();
+  }
+}
+
 void THTMLCONTEXT::doText(const THITEM& item) {
   const TBLOCK run = item.text;
   if (run.empty()) return;
@@ -245,6 +259,9 @@ void THTMLCONTEXT::showText(TBLOCK run, bool isUnsure) {
     joinsSurer = rest.empty();
     joinsUnsure = joinsSurer && goesOn;
   }
+  const bool goesOn = flags & hcfWord && !(flags & (hcfPendingSpace | hcfPendingLine));
+  if (goesOn && !turns && isAny(text.back(), bitLetter) && isAny(run.front(), bitLetter))
+    seams.push_back(text.len);
   doSpaceAndLine();
   turnText(turns);
   const bool isShown = appendText(run);

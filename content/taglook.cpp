@@ -11,6 +11,7 @@ namespace {
 constexpr int32_t kNoSize = 1;      // a box up to this size shows nothing
 constexpr int32_t kOffPage = -900;  // so far to the left or above nothing is seen
 constexpr int32_t kGap = 4;         // that a reader takes for a blank
+constexpr int32_t kNoGap = 2;       // drawn back by so much a blank is none
 
 // In hundredths of the size around them; 0 for other tags.
 int32_t headingSize(THTMLTAG tag) {
@@ -127,7 +128,8 @@ bool isElsewhere(const Style& style) {
 // Whether so large a gap stands before the text of a box that it may lie off the page.
 bool isFarAway(const Style& style) {
   const auto isWide = [&](StyleProp gap) { return std::abs(style.get(gap, 0)) > kFarAway; };
-  return isWide(spGap) || isWide(spMarginLeft) || isWide(spMarginTop) || isWide(spIndent);
+  return isWide(spPaddingLeft) || isWide(spPaddingRight) || isWide(spMarginLeft) || isWide(spMarginRight) ||
+         isWide(spMarginTop) || isWide(spIndent);
 }
 
 // Up to which length of the text a box shows it that begins at some length.
@@ -176,8 +178,11 @@ void apply(const Style& style, uint32_t textStart, Element& element) {
     element.layout = tiSpace;
   else if (!element.layout && !isEmpty)
     element.layout = tiLineBreak;
-  const bool hasGap = std::max(style.get(spGap, 0), style.get(spMarginLeft, 0)) >= kGap;
+  const int32_t room = style.get(spMarginLeft, 0) + style.get(spPaddingLeft, 0) +
+                       style.get(spPaddingRight, 0) + style.get(spMarginRight, 0);
+  const bool hasGap = room >= kGap;
   element.isAside = isOut;
+  element.isDrawnBack = room <= -kNoGap || style.has(spMovedOff) || style.get(spPosition, 0) == 1;
   element.isGap = !isOut && (hasGap || (isBox && style.get(spWidth, 0) >= kGap));
   element.isApart = !isEmpty && display != sdNone &&
                     (isOut || (!element.layout && (hasGap || (isBox && style.has(spWidth)))));
@@ -302,6 +307,7 @@ bool THTMLCONTEXT::openElement(const THITEM& tag) {
     joinsUnsure = false;
     joinsSurer &= opened.isAside;
   }
+  owesUnsure |= opened.isDrawnBack && flags & hcfPendingSpace;
   return true;
 }
 
@@ -318,4 +324,5 @@ void THTMLCONTEXT::closeElement(const THITEM& tag) {
     const bool isBreak = (tag.tag == htP || tag.tag == htBr) && !closed.flags && !elements.look().isGone;
     partText(isBreak || closed.parts() & tiNewLine ? uint32_t{tiLineBreak} : closed.parts());
   }
+  owesUnsure |= closed.isDrawnBack && flags & hcfPendingSpace;
 }
