@@ -156,7 +156,7 @@ struct THTMLCONTEXT : HtmlFindings {
   // there, if it is seen when nothing hides it.
   std::string unsureText;
   std::vector<TBLOCK> unsurePieces;
-  std::vector<uint32_t> seams;  // places in `text` where a word goes on behind a tag
+  std::vector<TBLOCK> seams;  // the places there, without length, where a word goes on behind a tag
   // What is left of its last words without the elements in them that alone may hide theirs.
   std::string surerText;
   std::string orphanText;  // single letters of anchor texts, at most 100
@@ -203,8 +203,8 @@ struct THTMLCONTEXT : HtmlFindings {
   void oweBlank(bool isUnsure);                 // at an end of text
   void showText(TBLOCK run, bool isUnsure);
   void addUnsureText(TBLOCK run);
-  void addCutWords();    // as they are without the unsure pieces in them
-  void addPartedWords();  // as they are if there are gaps in them
+  // Takes the words that pieces of the text cut for unsure text, with something else in place of the pieces.
+  void addCutWords(const std::vector<TBLOCK>& pieces, std::string_view instead);
   void addSurerText(TBLOCK run);
   void endUnsureText();
   void doTurnedText(const THITEM& item);  // with marks of direction

@@ -223,8 +223,8 @@ void THTMLCONTEXT::endParsing() {
   endUnsureText();
   turnText(0);
   appendText(toBlock(asides));
-  addCutWords();
-  addPartedWords();
+  addCutWords(unsurePieces, "");
+  addCutWords(seams, " ");
   closeAnchor();
   for (TBLOCK rest = text; !rest.empty();) lineCount += !TBLOCK::NextHeaderLine(rest).all(bitWhiteSpace);
 }

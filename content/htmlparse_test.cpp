@@ -197,25 +197,26 @@ TEST_F(HtmlText, GivesUnsureTextItsWholeWords) {
   const struct {
     const char *html, *text, *unsure;
   } cases[] = {
-      {"buy Vi<i x style=zoom:2>ag</i>ra now", "buy Viagra now", "Viagra Vira now"},
+      {"buy Vi<i x style=zoom:2>ag</i>ra now", "buy Viagra now", "Viagra buy Vira now buy Vi ag ra now"},
       {"re<i style=zoom:2> xq </i>ply me or my friends today", "re xq ply me or my friends today",
        "xq  reply me or my friends"},
-      {"Vi<i style=zoom:2>a</i><i style=zoom:2>gr</i>a", "Viagra", "Viagra Via"},
+      {"Vi<i style=zoom:2>a</i><i style=zoom:2>gr</i>a", "Viagra", "Viagra Via Vi a gr a"},
       {"a <i style=zoom:2>b<br>c</i> d", "a b\r\nc d", "b c"},
-      {"<i style=zoom:2>xq</i>Viagra", "xqViagra", "xqViagra Viagra"},
-      {"<p style=zoom:2>Vi<i style=zoom:2>xq</i>agra", "\r\nVixqagra", "Vixqagra Viagra"},
-      {"Vi<i style=font-size:3px>a</i>gra", "Vigra", "Viagra"},
+      {"<i style=zoom:2>xq</i>Viagra", "xqViagra", "xqViagra Viagra xq Viagra"},
+      {"<p style=zoom:2>Vi<i style=zoom:2>xq</i>agra", "\r\nVixqagra", "Vixqagra Viagra Vi xq agra"},
+      {"Vi<i style=font-size:3px>a</i>gra", "Vigra", "Viagra Vi gra"},
       {"Please click<b style=zoom:2> here now</b> to pay", "Please click here now to pay", "here now"},
       {"Vi<b style=zoom:2> xq </b>agra", "Vi xq agra", "xq  Viagra"},
       {"V\x7Fi\x1&#127;agra", "Viagra", ""},
       {"cheap<i style=color:white>x</i>pills", "cheap pills", ""},  // white letters take room
       {"Vi<i style='color:white;font-size:3px'>xq</i>ag<i style='color:white;font-size:3px'>xq</i>ra",
-       "Viagra", ""},  // nor do small gaps add up
+       "Viagra", "Vi ag ra"},  // nor do small gaps add up
       // With and without what is more doubtful than the text around it.
-      {"<i style=zoom:2>my Vi<b style=zoom:2>xq</b>agra</i>s", "my Vixqagras", "my Vixqagras my Viagras s"},
-      {"<i style=color:canvas>Vi<b style=font-size:0>xq</b>agra</i>", "Viagra", "Vixqagra Viagra"},
+      {"<i style=zoom:2>my Vi<b style=zoom:2>xq</b>agra</i>s", "my Vixqagras",
+       "my Vixqagras my Viagras s my Vi xq agra s"},
+      {"<i style=color:canvas>Vi<b style=font-size:0>xq</b>agra</i>", "Viagra", "Vixqagra Viagra Vi agra"},
       {"<i style=zoom:2>Vi<b style=position:absolute>xq</b>agra</i>", "Vi xq agra", "Vi Vixqagra Viagra"},
-      {"Vi<i style='color:white;font-size:3px'>xq</i>agra", "Viagra", ""},  // but little
+      {"Vi<i style='color:white;font-size:3px'>xq</i>agra", "Viagra", "Vi agra"},  // but little
   };
   for (const auto& c : cases) {
     EXPECT_EQ(unsure(c.html), c.unsure) << c.html;
@@ -225,10 +226,38 @@ TEST_F(HtmlText, GivesUnsureTextItsWholeWords) {
   EXPECT_THAT(links(), ElementsAre("http://AB.com|x", "CD.com/e|HttpTxtWithoutHref"));
 }
 
+// Where boxes may leave gaps in the text, or draw its blanks back.
+TEST_F(HtmlText, ReadsWordsJoinedAndApart) {
+  const struct {
+    const char *html, *text, *unsure;
+  } cases[] = {
+      {"buy<i style='padding:0 2px'></i>now", "buy now", ""},
+      {"buy<i style='margin:0 1px;padding-inline:1px'></i>now", "buy now", ""},
+      {"buy<img src=x width=5 height=1>now", "buynow", "buy now"},
+      {"buy<i style='padding-left:9px;margin-right:-9px'></i>now", "buynow", "buy now"},
+      {"buy<i style='border-left:5px solid'></i>2<i></i>pills", "buy2pills", "buy 2 pills"},
+      {"<p style='display:flex;gap:5px'><b>buy</b><b>now</b>", "\r\nbuynow", "buy now"},
+      {"a b c<i></i>d e f", "a b cd e f", "b c d e f"},
+      {"Vi<b style=margin-right:-4px>&nbsp;</b>agra", "Vi agra", "Viagra"},
+      {"Vi<b style=margin-right:-4px><i>&nbsp;</i></b>agra", "Vi agra", "Viagra"},
+      {"Vi<b style=word-spacing:-4px>&nbsp;</b>agra", "Vi agra", "Viagra"},
+      {"Vi&nbsp;<b style=margin-left:-4px>agra</b>", "Vi agra", "Viagra"},
+      {"Vi&nbsp;<b style=position:relative;left:-4px>agra</b>", "Vi agra", "Viagra"},
+      {"my Vi<b style='zoom:2;cursor:pointer'>xq</b>agra for less", "my Vixqagra for less",
+       "Vixqagra my Viagra for less my Vi xq agra for less"},
+      {"see <b style=margin-left:1px>you</b> <i>soon</i>", "see you soon", ""},
+      {"<b>a</b>, (<i>b</i>)", "a, (b)", ""},
+  };
+  for (const auto& c : cases) {
+    EXPECT_EQ(unsure(c.html), c.unsure) << c.html;
+    EXPECT_EQ(context.text.view(), c.text) << c.html;
+  }
+}
+
 // What doesn't fit any more hides nothing for sure, and shows nothing.
 TEST_F(HtmlText, IsUnsureBehindItsLimits) {
   const std::string word = "Vi<b hidden><i>xq</i></b>agra";
-  EXPECT_EQ(unsure(repeated("<span>", 12'000) + word), "Viagra");
+  EXPECT_EQ(unsure(repeated("<span>", 12'000) + word), "Viagra Vi agra");
   EXPECT_TRUE(context.isOverfull);
   EXPECT_EQ(unsure("<div hidden>" + repeated("<span>", 12'000) + "</div>ab"), "ab");
   std::string rules = ".h{display:none}";
@@ -238,7 +267,7 @@ TEST_F(HtmlText, IsUnsureBehindItsLimits) {
   const std::string costly =
       "<style>" + repeated("p .z,", 7500) + "p .z{color:red}body .h{display:none}</style>";
   EXPECT_EQ(unsure(costly + repeated("<b class=z></b>", 150'000) + "Vi<b class=h>xq</b>agra"),
-            "Vixqagra Viagra");
+            "Vixqagra Viagra Vi xq agra");
   EXPECT_EQ(context.text.view(), "Vixqagra");
   EXPECT_TRUE(context.isOverfull);
 }

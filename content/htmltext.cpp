@@ -78,7 +78,7 @@ bool THTMLCONTEXT::putAside(const Element& element) {
       (!unsurePieces.empty() && unsurePieces.back().end() > shown.ptr))
     return false;
   asides.append(shown.view());
-  while (!seams.empty() && seams.back() >= element.textStart) seams.pop_back();
+  while (!seams.empty() && seams.back().ptr >= shown.ptr) seams.pop_back();
   text.len -= shown.len;
   textRun.len -= std::min(textRun.len, shown.len);
   return true;
@@ -155,47 +155,43 @@ void THTMLCONTEXT::addUnsureText(TBLOCK run) {
   addSurerText(run);
 }
 
-void THTMLCONTEXT::addCutWords() {
-  constexpr uint32_t phrase = 20;
+void THTMLCONTEXT::addCutWords(const std::vector<TBLOCK>& pieces, std::string_view instead) {
+  constexpr uint32_t nearby = 20;
   const auto isBlank = [](uint8_t c) { return isAny(c, bitWhite); };
-  const uint8_t* last = text.begin();  // the end of the last piece
-  for (size_t i = 0; i < unsurePieces.size();) {
-    const uint8_t* start = unsurePieces[i].begin();
+  const uint8_t* last = text.begin();  // the end of what `phrase` has
+  std::string phrase;
+  bool isCut = false;
+  const auto endPhrase = [&] {
+    if (isCut && toBlock(phrase).any(bitLetter) && unsureText.size() + phrase.size() < textLimit)
+      unsureText.append("\n").append(phrase);
+    phrase.clear();
+    isCut = false;
+  };
+  for (size_t i = 0; i < pieces.size(); ++i) {
+    const TBLOCK piece = pieces[i];
+    // With the words beside it, since it may be part of a phrase.
+    const uint8_t* start = piece.begin();
     while (start > last && !isBlank(start[-1])) --start;
-    std::string word(TBLOCK::between(start, unsurePieces[i].begin()).view());
-    bool isCut = !word.empty() && !isBlank(unsurePieces[i].front());
-    for (bool goesOn = true; goesOn;) {
-      const TBLOCK piece = unsurePieces[i++];
-      last = piece.end();
-      TBLOCK rest = TBLOCK::between(last, i < unsurePieces.size() ? unsurePieces[i].begin() : text.end());
-      const TBLOCK more = cutBefore(rest, isBlank);
-      isCut |= !more.empty() && (!word.empty() || !isBlank(piece.back()));
-      word += more.view();
-      goesOn = rest.empty() && i < unsurePieces.size();
+    if (start > last && start[-1] == ' ') --start;
+    while (start > last && !isBlank(start[-1])) --start;
+    if (start > last) endPhrase();
+    phrase += TBLOCK::between(start, piece.begin()).view();
+    const bool isInWord = !phrase.empty() && !isBlank(static_cast<uint8_t>(phrase.back()));
+    isCut |= isInWord && start < piece.begin() && !isBlank(*piece.begin());
+    phrase += instead;
+    TBLOCK rest = TBLOCK::between(piece.end(), i + 1 < pieces.size() ? pieces[i + 1].begin() : text.end());
+    const TBLOCK more = cutBefore(rest, isBlank);
+    isCut |= !more.empty() && (isInWord || !isBlank(piece.end()[-1]));
+    phrase += more.view();
+    TBLOCK next = rest.first(nearby);
+    if (next.len < rest.len) {
+      while (!next.empty() && !isBlank(next.back())) --next.len;
+      next = next.rightTrimmed();
     }
-    if (!isCut || !toBlock(word).any(bitLetter)) continue;
-    // With the next words, since it may be part of a phrase.
-    TBLOCK next = TBLOCK::between(last, i < unsurePieces.size() ? unsurePieces[i].begin() : text.end());
-    cutBefore(next, isBlank);
-    const bool isRest = next.len <= phrase && i == unsurePieces.size();
-    next = next.first(phrase);
-    while (!isRest && !next.empty() && !isBlank(next.back())) --next.len;
-    if (unsureText.size() + word.size() + next.len < textLimit)
-      unsureText.append("\n").append(word).append(next.view());
+    phrase += next.view();
+    last = next.end();
   }
-}
-
-void THTMLCONTEXT::addPartedWords() {
-  for (size_t i = 0; i < seams.size();) {
-    uint32_t start = seams[i], end = start;
-    while (start && !isAny(text[start - 1], bitWhite)) --start;
-    while (end < text.len && !isAny(text[end], bitWhite)) ++end;
-    if (unsureText.size() + 2 * (end - start) > textLimit) return;
-    unsureText += '\n';
-    for (; i < seams.size() && seams[i] < end; start = seams[i++])
-      unsureText.append(text.from(start).first(seams[i] - start).view()).append(" ");
-    unsureText += text.from(start).first(end - start).view();
-  }
+  endPhrase();
 }
 
 void THTMLCONTEXT::doText(const THITEM& item) {
@@ -259,14 +255,15 @@ void THTMLCONTEXT::showText(TBLOCK run, bool isUnsure) {
     joinsSurer = rest.empty();
     joinsUnsure = joinsSurer && goesOn;
   }
-  const bool goesOn = flags & hcfWord && !(flags & (hcfPendingSpace | hcfPendingLine));
-  if (goesOn && !turns && isAny(text.back(), bitLetter) && isAny(run.front(), bitLetter))
-    seams.push_back(text.len);
+  const bool goesOn = (flags & hcfSeparators) == hcfWord && !turns;
   doSpaceAndLine();
   turnText(turns);
   const bool isShown = appendText(run);
   const WBLOCK shown = writableText().from(text.len - run.len);
   if (isShown && isUnsure) unsurePieces.push_back(shown);
+  if (isShown && goesOn && shown.ptr > text.ptr && isAny(shown.ptr[-1], bitLetter | bitDigit) &&
+      isAny(run.front(), bitLetter | bitDigit))
+    seams.push_back(shown.first(0));
   setFlag(hcfEmptyLink, false);
   setFlag(flags & hcfAnchor ? hcfNotEmpty : hcfNotEmpty | hcfNoLinkText, true);
   setFlag(hcfWord, true);
