@@ -80,7 +80,7 @@ class WordsAgainst {
     bool found = false;
     for (const KeyIndex* const lines : lines_)
       if (lines->isIn(sections))
-        lines->forLines(marks, 0, [&](uint32_t id) {
+        lines->forLines(marks, {}, [&](uint32_t id) {
           const TQKLINE& line = dico_.image().lines()[id];
           found |= line.score > 0;
           hadHeavy_ |= line.score >= kHeavy && !(line.flags & KWLINEFLAGMATCH);
@@ -113,7 +113,8 @@ class WordsAgainst {
 
 bool mayCondemn(const TQXMSG& message, const Evidence& evidence, const ShownTexts& reading) {
   const int32_t lacking = kSpamScore - evidence.score;
-  const bool anyCounts = reading.kind != ShownTexts::ownTexts || mostPoints(kTextFields, message.dico) >= lacking;
+  const bool anyCounts =
+      reading.kind != ShownTexts::ownTexts || mostPoints(kTextFields, message.dico) >= lacking;
   WordsAgainst against(message.dico.index());
   const News news = newsIn(message, reading, [&](TBLOCK word) { return anyCounts || against.has(word); });
   if (!news.isPlain || !(news.isMuch || against.hadHeavy())) return !news.isPlain;

@@ -165,13 +165,16 @@ bool areLettersHonest(const TQXMSG& message) {
          std::ranges::none_of(letters, [&](TBLOCK letter) { return inner.isCondemned(letter, false); });
 }
 
+bool isInside(const ShownTexts& reading) {
+  return reading.kind != ShownTexts::ownTexts;
+}
+
 // Judges the message by the texts that other programs show, or by the files and letters inside it, until it
 // is spam.
 void checkOtherReadings(const TQXMSG& message, Evidence& evidence, const HostLists& lists, bool inside) {
   std::unique_ptr<TQXMSG> other;
   for (const ShownTexts& reading : message.msg.otherReadings) {
-    const bool isInside = reading.kind != ShownTexts::ownTexts;
-    if (isInside != inside || !mayCondemn(message, evidence, reading)) continue;
+    if (isInside(reading) != inside || !mayCondemn(message, evidence, reading)) continue;
     if (!budgetOf(message).pay(kForMessage)) return;
     if (!other) other = std::make_unique<TQXMSG>();
     prepareAnew(*other, message);
@@ -237,7 +240,8 @@ void checkParsed(const TQXMSG& message, Evidence& evidence, const HostLists& lis
   if (evidence.spamState == QX_SPAM || evidence.spamState == QX_VIRUS) return;
 
   checkNotification(message, evidence);
-  if (evidence.spamState != QX_NOTIFICATION && !message.rules.hold("No-Letters"))
+  if (evidence.spamState != QX_NOTIFICATION && std::ranges::any_of(message.msg.otherReadings, isInside) &&
+      !message.rules.hold("No-Letters"))
     checkOtherReadings(message, evidence, lists, true);
   if (evidence.spamState == QX_SPAM) return;
   const bool isAround = evidence.spamState == QX_NOTIFICATION || message.rules.hold("CheckEmbedded");

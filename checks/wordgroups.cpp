@@ -28,12 +28,13 @@ struct Finding {
 // Tries groups on the words of a message.
 class GroupSearch {
  public:
-  // `words` are those of the text, `unsure` (or null) others that perhaps nobody sees. With `allClaims` those
-  // are told, too, that don't count beside a stronger one.
-  GroupSearch(const TQXMSG& message, const TBLOCKVECT& words, const TBLOCKVECT* unsure,
-              bool allClaims = false)
+  // Claims that count: those of groups that may fire or come near, of all groups, and also those that don't
+  // count beside a stronger one.
+  enum Claims { whereNeeded, ofAllGroups, each };
+  // `words` are those of the text, `unsure` (or null) others that perhaps nobody sees.
+  GroupSearch(const TQXMSG& message, const TBLOCKVECT& words, const TBLOCKVECT* unsure, Claims claims)
       : message_(message),
-        allClaims_(allClaims),
+        claims_(claims),
         words_(words),
         unsureWords_(unsure),
         alias_{search(message.body.aliasWords), "AliasWords"},
@@ -91,10 +92,12 @@ class GroupSearch {
       return false;
     }
     addTo(total, points(group.first, 1, look));
-    addTo(total, claimPoints(group, details));
     addTo(total, subgroupPoints(total, label, look));
     if (total <= 0) return false;
     addTo(total, points(group.second, 2, look));
+    // Claims cost the most: they are asked last, and only where they may matter.
+    if (claims_ != whereNeeded || total >= nearPoints || total + int64_t{group.claimsAtMost} > 99)
+      addTo(total, claimPoints(group, details));
     return total > 99;
   }
 
@@ -164,9 +167,9 @@ class GroupSearch {
         details.append(" : ").append(name.view()) += '\n';
         sum += static_cast<uint32_t>(line.score);
       };
-      if (const Rules::Match claim = message_.rules.strongest(claims.section); claim && !allClaims_)
+      if (const Rules::Match claim = message_.rules.strongest(claims.section); claim && claims_ != each)
         take(*claim.line, claim.name);
-      if (!allClaims_) continue;
+      if (claims_ != each) continue;
       for (const TQKLINE& line : message_.dico->lines(claims.section))
         if (TBLOCK name; message_.rules.holds(*claims.section, line, name)) take(line, name);
     }
@@ -196,7 +199,7 @@ class GroupSearch {
   }
 
   const TQXMSG& message_;
-  const bool allClaims_;
+  const Claims claims_;
   const TBLOCKVECT& words_;
   const TBLOCKVECT* const unsureWords_;
   Words alias_, subject_, body_;
@@ -210,7 +213,7 @@ bool checkGroups(const TQXMSG& message, Evidence& evidence, const SectionName& l
   bool fired = false;
   const TQKSECTION* list = message.dico->sectionByName(listSection);
   if (!list) return false;
-  GroupSearch search(message, message.body.words, unsure);
+  GroupSearch search(message, message.body.words, unsure, GroupSearch::whereNeeded);
   const TQKLINE* line = message.dico->lines(list).begin();
   for (const WordGroup& group : message.dico->wordGroups(list)) {
     const TQKLINE& listed = *line++;
@@ -245,7 +248,7 @@ bool checkGroups(const TQXMSG& message, Evidence& evidence, const SectionName& l
 }  // namespace
 
 int32_t mostGroupPoints(const TQXMSG& message, const TBLOCKVECT& words) {
-  GroupSearch search(message, words, nullptr);
+  GroupSearch search(message, words, nullptr, GroupSearch::ofAllGroups);
   int32_t most = 0;
   for (const SectionName& list : {SectionName("ScamGroups"), SectionName("BlackWordGroups")})
     for (const WordGroup& group : message.dico->wordGroups(message.dico->sectionByName(list)))
@@ -257,7 +260,7 @@ std::vector<std::string> checkEachBlock(const TQXMSG& message, TBLOCK name, uint
   uint32_t subgroups = 1000;
   const WordGroup group(message.dico.index(), name, subgroups);
   const TBLOCKVECT& unsure = message.body.unsureWords;
-  GroupSearch search(message, message.body.words, &unsure, true);
+  GroupSearch search(message, message.body.words, &unsure, GroupSearch::each);
   if (opening) return {search.find(group, {0, opening}, {0, 0}).details};
   std::vector<std::string> findings;
   for (const WordRange words : GroupSearch::blocks(group, message.body.words))

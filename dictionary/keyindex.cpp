@@ -5,6 +5,7 @@
 #include <numeric>
 #include <string>
 #include <string_view>
+#include <utility>
 
 namespace {
 
@@ -60,22 +61,41 @@ uint32_t lettersOfFirstWord(const TQKFILE& image, const TQKALT& alternative) {
   return letters;
 }
 
-uint16_t headOf(TBLOCK word) {
+constexpr uint32_t kHeadLength = 3;
+constexpr uint8_t kPassedOver = 1;
+
+// What a character counts for in a head: 0 where a keyword may end before it.
+constexpr auto kHeadLetters = [] {
+  CharTable<uint8_t> letters = TBLOCK::LowerConvTable;
+  for (const char c : std::string_view("-_'|")) letters[static_cast<uint8_t>(c)] = 0;
+  for (int c = 0; c < 256; ++c)
+    if (BitChars[c] & bitUseless || c == 0xAF) letters[c] = kPassedOver;
+  return letters;
+}();
+
+uint32_t headOf(TBLOCK word) {
   uint32_t head = 0;
-  for (uint32_t i = 0; i < 2; ++i) {
-    const uint8_t c = i < word.len ? TBLOCK::LowerConvTable[word[i]] : 0;
-    if (c && !((c >= 'a' && c <= 'z') || (c >= '0' && c <= '9'))) return 0;
-    head = head << 8 | c;
+  for (uint32_t i = 0; i < kHeadLength && i < word.len; ++i) {
+    const uint32_t letter = kHeadLetters[word[i]];
+    if (letter == kPassedOver) return 0;
+    if (!letter) break;
+    head |= letter << 8 * i;
   }
-  return static_cast<uint16_t>(head);
+  return head;
 }
 
-// The head that a word must have for the term to match from there on without tolerances.
-uint16_t neededHead(const TQKFILE& image, const TQKTERM& term) {
-  const TBLOCK word = term.count == 1 ? firstWord(image, image.alternatives()[term.first]) : TBLOCK{};
+// The head that a word must have to fit a keyword without tolerances.
+uint32_t neededHead(TBLOCK keyword) {
   const auto isPlain = [](uint8_t c) { return (c >= 'a' && c <= 'z') || (c >= '0' && c <= '9'); };
-  const bool known = word.len >= 2 && word.back() != '?' && std::ranges::all_of(word.first(2), isPlain);
-  return known ? headOf(word) : uint16_t{0};
+  const bool known =
+      !keyword.empty() && keyword.back() != '?' && std::ranges::all_of(keyword.first(kHeadLength), isPlain);
+  return known ? headOf(keyword) : 0;
+}
+
+Second neededSecond(TBLOCK keyword) {
+  const uint32_t head = neededHead(keyword);
+  if (!keyword.empty() && keyword.back() == '&') --keyword.len;
+  return {neededSpelling(keyword) ? WordMarks(keyword).stem : 0, head};
 }
 
 }  // namespace
@@ -114,15 +134,13 @@ WordMarks::WordMarks(TBLOCK word) : keys(word) {
     letters |= kStandsFor[c];
     const uint32_t letter = TBLOCK::LowerConvTable[c] - uint32_t{'a'};
     spelled &= letter < 26;
+    stem = spelling;
     spelling = spelling * 27 + letter + 1;
   }
   if (word.len > kLongWord) letters = kAllLetters;
-  if (spelled && word.len > 1) {
-    head = static_cast<uint16_t>(TBLOCK::LowerConvTable[word[0]] << 8 | TBLOCK::LowerConvTable[word[1]]);
-    return;
-  }
   head = headOf(word);
   if (!spelled) spelling = 0;
+  if (!spelled || word.empty() || TBLOCK::LowerConvTable[word.back()] != 's') stem = spelling;
 }
 
 uint64_t neededSpelling(TBLOCK keyword) {
@@ -132,14 +150,14 @@ uint64_t neededSpelling(TBLOCK keyword) {
 
 bool KeyIndex::addSpellings(const TQKFILE& image, const TQKLINE& line) {
   const size_t before = spelled_.size();
-  const auto add = [&](TBLOCK word, uint64_t next) {
+  const auto add = [&](TBLOCK word, Second next) {
     const uint64_t spelling = neededSpelling(word);
     const auto same = std::find_if(spelled_.begin() + static_cast<ptrdiff_t>(before), spelled_.end(),
                                    [=](const SpelledLine& other) { return other.spelling == spelling; });
     if (same == spelled_.end())
       spelled_.push_back({spelling, next, line.id});
     else if (same->next != next)
-      same->next = 0;
+      same->next = {};
     return spelling != 0;
   };
   const TQKTERM& term = image.terms()[line.first];
@@ -147,8 +165,8 @@ bool KeyIndex::addSpellings(const TQKFILE& image, const TQKLINE& line) {
   for (uint32_t i = 0; known && i < term.count; ++i) {
     const TQKALT& alternative = image.alternatives()[term.first + i];
     const TBLOCK word = firstWord(image, alternative);
-    const uint64_t next =
-        alternative.count > 1 ? neededSpelling(image.word(image.words()[alternative.first + 1])) : 0;
+    const Second next =
+        alternative.count > 1 ? neededSecond(image.word(image.words()[alternative.first + 1])) : Second{};
     if (word.empty() || word.back() != '&') {
       known = add(word, next);
     } else {
@@ -163,7 +181,8 @@ bool KeyIndex::addSpellings(const TQKFILE& image, const TQKLINE& line) {
 
 void KeyIndex::sortSpellings() {
   const auto bucket = [](const SpelledLine& line) { return line.spelling % kBuckets; };
-  std::ranges::stable_sort(spelled_, {}, bucket);
+  std::ranges::stable_sort(spelled_, {},
+                           [&](const SpelledLine& line) { return std::pair(bucket(line), line.next.stem); });
   buckets_.assign(kBuckets + 1, 0);
   for (const SpelledLine& line : spelled_) ++buckets_[bucket(line) + 1];
   std::partial_sum(buckets_.begin(), buckets_.end(), buckets_.begin());
@@ -184,41 +203,45 @@ KeyIndex::KeyIndex(const TQKFILE& image, const TQKSECTION& section, std::span<co
   std::vector<Placed> placed;
   placed.reserve(lines.size());
   for (const TQKLINE& line : lines) {
-    KeyedLine keyed{line.id, {}, 0};
+    KeyedLine keyed{{}, line.id};
     const bool anchored =
         !(line.flags & KWLINEFLAGSTRING) && line.count && image.terms()[line.first].op != ',';
     if (anchored) {
       keyed.letters = terms[line.first].with(line.flags);
-      if (!(line.flags & KWLINEFLAGMATCH)) keyed.head = neededHead(image, image.terms()[line.first]);
+      if (!(line.flags & KWLINEFLAGMATCH))
+        if (const TQKTERM& term = image.terms()[line.first]; term.count == 1)
+          keyed.head = neededHead(firstWord(image, image.alternatives()[term.first]));
     }
-    const uint32_t rare = count[line.key] > kFewLines ? keyed.letters.rarest() : 0;
     const bool spelled = anchored && lines.size() > kFewLines && addSpellings(image, line);
-    placed.push_back({uint32_t{line.key} << 9 | uint32_t{spelled} << 8 | rare, keyed});
+    const uint32_t needed = keyed.head ? keyed.head >> 8 & 0xFF : keyed.letters.rarest();
+    const uint32_t group = count[line.key] > kFewLines ? needed : 0;
+    placed.push_back({uint32_t{line.key} << 9 | uint32_t{spelled} << 8 | group, keyed});
   }
   if (!spelled_.empty()) sortSpellings();
   std::ranges::stable_sort(placed, {}, &Placed::group);
   lines_.reserve(lines.size());
   for (uint32_t last = ~0u; const auto& [group, line] : placed) {
     if (group != last) {
-      groups_.push_back({static_cast<uint32_t>(lines_.size()), 0, NeededLetters::impossible()});
+      groups_.push_back({{NeededLetters::impossible(), line.head}, static_cast<uint32_t>(lines_.size()), 0});
       ++firstGroup_[(group >> 8) + 1];
     }
     last = group;
     lines_.push_back(line);
     ++groups_.back().count;
     groups_.back().letters = groups_.back().letters.common(line.letters);
+    if (groups_.back().head != line.head) groups_.back().head = 0;
   }
   std::partial_sum(firstGroup_.begin(), firstGroup_.end(), firstGroup_.begin());
   addTo(marks);
 }
 
 void KeyIndex::addTo(SectionMarks& marks) const {
-  for (uint32_t key = 0; key < 256; ++key) {
-    for (uint32_t i = firstGroup_[2 * key]; i < firstGroup_[2 * key + 2]; ++i) {
-      marks.all_[key] |= mark_;
-      if (i >= firstGroup_[2 * key + 1]) continue;  // these are known by their spellings
-      for (const KeyedLine& line : lines(groups_[i]))
-        (line.head ? marks.byHead_[line.head % marks.kHeads] : marks.headless_[key]) |= mark_;
+  for (uint32_t i = 0, key = 0; i < groups_.size(); ++i) {
+    while (i >= firstGroup_[2 * key + 2]) ++key;
+    const bool spelled = i >= firstGroup_[2 * key + 1];
+    for (const KeyedLine& line : lines(groups_[i])) {
+      marks.all_.add(static_cast<uint8_t>(key), line.head, mark_);
+      if (!spelled) marks.unspelled_.add(static_cast<uint8_t>(key), line.head, mark_);
     }
   }
   for (const SpelledLine& line : spelled_) marks.bySpelling_[line.spelling % marks.kSpellings] |= mark_;

@@ -66,21 +66,36 @@ struct WordMarks {
   // A word of letters alone as a number, whatever their case and accents; 0 for other words. Only words of 14
   // letters and more can share one, and chance doesn't make them.
   uint64_t spelling = 0;
+  uint64_t stem = 0;     // the spelling without an "s" at the end
   uint32_t letters = 0;  // that its characters may stand for, disguises included
-  uint16_t head = 0;     // its first two characters, folded; 0 when they may stand for others
+  uint32_t head = 0;     // its first three characters, folded; 0 when keywords pass over one
   WordKeys keys;
 };
 
 // The spelling that a word must have to fit a keyword without tolerances; 0 when others may fit, too.
 uint64_t neededSpelling(TBLOCK keyword);
 
-struct KeyedLine {
-  uint32_t line;          // index in the line table
-  NeededLetters letters;  // of the word where the line begins
-  uint16_t head;          // that it must have, 0 for any
-  bool mayBegin(const WordMarks& word) const {
+// What a word must have for a line to begin there.
+struct Beginning {
+  NeededLetters letters;
+  uint32_t head = 0;  // 0 for any
+  bool mayBe(const WordMarks& word) const {
     return letters.in(word.letters) && (head == word.head || !head || !word.head);
   }
+};
+
+// What a word must have to be the second of a line; 0 for any.
+struct Second {
+  uint64_t stem = 0;
+  uint32_t head = 0;
+  bool mayBe(const WordMarks& word) const {
+    return (stem == word.stem || !stem || !word.stem) && (head == word.head || !head || !word.head);
+  }
+  bool operator==(const Second&) const = default;
+};
+
+struct KeyedLine : Beginning {
+  uint32_t line;  // index in the line table
 };
 
 // In which sections a line may begin at a word. One look spares those into most of them.
@@ -88,21 +103,26 @@ class SectionMarks {
  public:
   uint64_t of(const WordMarks& word) const {
     uint64_t marks = others;
-    if (!word.spelling) {
-      for (const uint8_t key : word.keys) marks |= all_[key];
-      return marks;
-    }
-    for (const uint8_t key : word.keys) marks |= headless_[key];
-    return marks | byHead_[word.head % kHeads] | bySpelling_[word.spelling % kSpellings];
+    const Lines& lines = word.spelling ? unspelled_ : all_;
+    for (const uint8_t key : word.keys) marks |= word.head ? lines.headless[key] : lines.byKey[key];
+    if (word.head) marks |= lines.byHead[word.head % kHeads];
+    return word.spelling ? marks | bySpelling_[word.spelling % kSpellings] : marks;
   }
 
  private:
   friend class KeyIndex;                                 // each adds its lines under a bit of its own
   static constexpr uint64_t others = uint64_t{1} << 63;  // sections from the 64th on, which all words have
   static constexpr size_t kHeads = 1021, kSpellings = 8191;
+  struct Lines {
+    std::array<uint64_t, 256> byKey{}, headless{};  // those that need no head are in both
+    std::array<uint64_t, kHeads> byHead{};
+    void add(uint8_t key, uint32_t head, uint64_t mark) {
+      byKey[key] |= mark;
+      (head ? byHead[head % kHeads] : headless[key]) |= mark;
+    }
+  };
   uint64_t next_ = 1;
-  std::array<uint64_t, 256> all_{}, headless_{};  // by key; all lines, and those that aren't below
-  std::array<uint64_t, kHeads> byHead_{};
+  Lines all_, unspelled_;  // all lines, and those that aren't known by their spellings
   std::array<uint64_t, kSpellings> bySpelling_{};
 };
 
@@ -115,10 +135,10 @@ class KeyIndex {
   // Whether a line may begin at a word with these marks.
   bool isIn(uint64_t marks) const { return (marks & mark_) != 0; }
 
-  // Lines of one key. Where it has many, those that need the same rare letter: few words have it.
-  struct Group {
+  // Lines of one key. Where it has many, those that need the same head or the same rare letter. What all need
+  // rules out most words at once.
+  struct Group : Beginning {
     uint32_t first, count;
-    NeededLetters letters;  // that all need: rules out most words at once
   };
   std::span<const Group> groups(uint8_t key) const {
     return {groups_.data() + firstGroup_[2 * key], groups_.data() + firstGroup_[2 * key + 2]};
@@ -133,24 +153,30 @@ class KeyIndex {
     return {lines_.data() + group.first, group.count};
   }
 
-  // Calls use(line) with each line that may begin at a word, by its index in the line table. `next` is the
-  // spelling of the word behind it, 0 without one.
+  // Calls use(line) with each line that may begin at a word and go on in the next, by its index in the line
+  // table.
   template <class Use>
-  void forLines(const WordMarks& word, uint64_t next, Use use) const {
+  void forLines(const WordMarks& word, const WordMarks& next, Use use) const {
     if (word.spelling && !spelled_.empty()) {
       const size_t bucket = word.spelling % kBuckets;
-      for (uint32_t i = buckets_[bucket]; i < buckets_[bucket + 1]; ++i)
-        if (const SpelledLine& line = spelled_[i];
-            line.spelling == word.spelling && (line.next == next || !line.next || !next))
-          use(line.line);
+      const SpelledLine *line = &spelled_[0] + buckets_[bucket], *const end =
+                                                                     &spelled_[0] + buckets_[bucket + 1];
+      const auto tryLine = [&] {
+        if (line->spelling == word.spelling && line->next.mayBe(next)) use(line->line);
+      };
+      for (; line != end && !line->next.stem; ++line) tryLine();
+      if (next.stem)
+        line = std::ranges::lower_bound(line, end, next.stem, {},
+                                        [](const SpelledLine& l) { return l.next.stem; });
+      for (; line != end && (!next.stem || line->next.stem == next.stem); ++line) tryLine();
     }
     const uint32_t kinds = word.spelling ? 1 : 2;
     for (const uint8_t key : word.keys) {
       const uint32_t end = firstGroup_[2 * key + kinds];
       for (uint32_t i = firstGroup_[2 * key]; i < end; ++i) {
-        if (!groups_[i].letters.in(word.letters)) continue;
+        if (!groups_[i].mayBe(word)) continue;
         for (const KeyedLine& line : lines(groups_[i]))
-          if (line.mayBegin(word)) use(line.line);
+          if (line.mayBe(word)) use(line.line);
       }
     }
   }
@@ -158,7 +184,8 @@ class KeyIndex {
  private:
   static constexpr size_t kBuckets = 4096;
   struct SpelledLine {
-    uint64_t spelling, next;  // of a line's first word, and of its second when that must have one
+    uint64_t spelling;  // of its first word
+    Second next;
     uint32_t line;
   };
   // Whether the line's first words are known by their spellings, which it adds then.
@@ -170,6 +197,6 @@ class KeyIndex {
   std::vector<Group> groups_;
   std::array<uint32_t, 513> firstGroup_{};  // two a key: of all its groups, of those with spelled lines
   std::vector<KeyedLine> lines_;
-  std::vector<SpelledLine> spelled_;  // by bucket
+  std::vector<SpelledLine> spelled_;  // by bucket, then by the second word's stem
   std::vector<uint32_t> buckets_;     // where each begins, and the last ends
 };

@@ -49,9 +49,8 @@ bool isOptional(TBLOCK keyword) {
 bool mayBeginLines(const KeyIndex& lines, const WordMarks& word) {
   return std::ranges::any_of(word.keys, [&](uint8_t key) {
     return std::ranges::any_of(lines.groups(key), [&](const KeyIndex::Group& group) {
-      return group.letters.in(word.letters) &&
-             std::ranges::any_of(lines.lines(group),
-                                 [&](const KeyedLine& line) { return line.mayBegin(word); });
+      return group.mayBe(word) &&
+             std::ranges::any_of(lines.lines(group), [&](const KeyedLine& line) { return line.mayBe(word); });
     });
   });
 }
@@ -177,9 +176,10 @@ int KeywordSearch::sum(const KeyIndex& lines, WordRange starts, const Matches& m
   number_ = dico_.nextSearch();
   const uint32_t end = std::min(starts.end, words_.count());
   const SectionMarks& marks = dico_->sectionMarks();
+  static const WordMarks none;
   for (uint32_t place = starts.first; place < end; ++place) {
     if (!lines.isIn(known_.sectionsAt(place, marks)) || words_[place].empty()) continue;
-    const uint64_t next = place + 1 < words_.count() ? known_.at(place + 1).spelling : 0;
+    const WordMarks& next = place + 1 < words_.count() ? known_.at(place + 1) : none;
     lines.forLines(known_.at(place), next,
                    [&](uint32_t line) { sum += matches(image_.lines()[line], place); });
   }
@@ -214,10 +214,10 @@ const TQKLINE* KeywordSearch::firstMatch(const TQKSECTION* section, uint32_t n) 
   Fit how = no;
   const auto matchGroup = [&](const KeyIndex::Group& group, uint32_t start) {
     const WordMarks& word = known_.at(start);
-    if (!group.letters.in(word.letters)) return;
+    if (!group.mayBe(word)) return;
     for (const KeyedLine& keyed : lines->lines(group)) {
       if (first && first->id <= keyed.line) return;
-      if (!keyed.mayBegin(word)) continue;
+      if (!keyed.mayBe(word)) continue;
       const TQKLINE& line = image_.lines()[keyed.line];
       const Fit fit = fits(line, start);
       if (fit == no) continue;

@@ -21,8 +21,9 @@ constexpr TQEXPR::Function partFunctions[] = {TQEXPR::fnNone, TQEXPR::fnBefat, T
                                               TQEXPR::fnUniq, TQEXPR::fnHost,  TQEXPR::fnDomain};
 
 // Fields that take long to work out: they aren't asked before what stands in front of them in a rule holds.
-constexpr int costlyFields[] = {regexField("AdnText"), regexField("AdnUrl"),   regexField("Html"),
-                                regexField("LoSeHa"),  regexField("TagParam"), regexField("Unsub")};
+constexpr int costlyFields[] = {regexField("AdnText"), regexField("AdnUrl"), regexField("Content"),
+                                regexField("Html"),    regexField("LoSeHa"), regexField("TagParam"),
+                                regexField("Unsub")};
 
 constexpr int maxAlternatives = 64;
 Condition neededBy(const TQEXPR* rule, int alternatives);

@@ -1,5 +1,9 @@
 #include "dictionary/wordgroup.h"
 
+#include <algorithm>
+
+#include "core/saturated.h"
+
 WordGroup::WordGroup(const HSTUFF& index, TBLOCK text, uint32_t& budget)
     : allWords(!text.empty() && text.front() == '+') {
   name.add(allWords ? text.from(1) : text);
@@ -8,6 +12,11 @@ WordGroup::WordGroup(const HSTUFF& index, TBLOCK text, uint32_t& budget)
   first = {with("-AliasGroup"), with("-SubjectGroup"), with("-Group"), with("-GroupRegex")};
   second = {with("-AliasWords"), with("-SubjectWords"), with("-Words"), with("-Regex")};
   claims = find(name + "-Claims");
+  for (const HSTUFF::Member& section : index.members(claims)) {
+    int32_t most = 0;
+    for (const TQKLINE& line : index.lines(section.section)) most = std::max(most, int32_t{line.score});
+    claimsAtMost = saturated(int64_t{claimsAtMost} + most);
+  }
   off = find("No-" + name + "-Regex");
 
   const TQKSECTION* list = find(name);

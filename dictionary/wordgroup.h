@@ -30,6 +30,7 @@ struct WordGroup {
   bool allWords;
   Pass first, second;
   const TQKSECTION* claims;          // lists sections of rules, of each of which only the strongest counts
+  int32_t claimsAtMost = 0;          // points that they may add
   const TQKSECTION* off;             // rules that switch the group off
   std::vector<WordGroup> subgroups;  // named "group\subgroup"
 };

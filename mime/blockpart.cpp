@@ -7,6 +7,10 @@ namespace {
 
 // The value of a header line, as it stands there; false when it isn't the line of that name.
 bool readField(TBLOCK line, TBLOCK name, TBLOCK& value) {
+  if (line.len <= name.len) return false;
+  // Few names end there. That spares most comparisons.
+  if (const uint8_t behind = line[name.len]; behind != ':' && !(BitChars[behind] & bitWhiteSpace))
+    return false;
   if (!syntax::equal(line.first(name.len), name)) return false;
   line = line.from(name.len).leftTrimmed();
   if (line.empty() || line.front() != ':') return false;
