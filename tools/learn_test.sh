@@ -28,10 +28,17 @@ learn() {
   grep -q "^spam .* $1 |" table
   sed -n 's/^<\(.*\)>\(cheap\|minutes\)$/\1/p' new.kw
 }
-read -rd '' cheap minutes < <(learn 40 -f) || true
+read -rd '' cheap minutes < <(learn 200 -f) || true
 ((cheap > 15 && minutes < 3))
-read -rd '' cheap minutes < <(learn 2) || true
+read -rd '' cheap minutes < <(learn 10) || true
 ((cheap > 10 && cheap < 15 && minutes > 5 && minutes < 10))
+
+# Copies of a text are neighbours, so none is judged by points that the others taught.
+box 200 'Cheap loans for all who want to build a house.' >spam
+box 200 'The minutes of Monday.' >honest
+"${emulator[@]}" "$build/ostrel-learn" -f -x -k loans.dat loans.kw spam=spam honest=honest >table
+marked() { sed -n "s/^spam *$1 .*|.*| *\([0-9]*\)\..*/\1/p" table; } # with the bar 20 points lower
+(($(marked learned) == 100 && $(marked unseen) == 0))
 
 # What would be lost stays: the program's own inputs, and other mail.
 box 2 Hello. >mine

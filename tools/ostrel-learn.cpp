@@ -4,7 +4,7 @@
 // dictionary. Its points are then those of a logistic regression, one weight after the other, drawn to those
 // that stand there, or to what a line has without any evidence. It sums up as the engine does: the worst
 // block of a text, so many points for a message from its words at most, and the strongest of its claims.
-// Everyday words it chooses by itself, from lists of a language's words.
+// Everyday words and pairs of them it chooses by itself, from lists of a language's words.
 #include <getopt.h>
 #include <ostrel.h>
 #include <signal.h>
@@ -43,9 +43,9 @@ constexpr double kFires = 99.5;  // points
 constexpr double kScale = 12;    // points that make spam e times as likely
 // Messages that must speak for a step of kScale points: away from what a line has without any evidence, and
 // from points that were learned from the mail of many.
-constexpr double kDraw = 4, kTrust = 10;
+constexpr double kDraw = 25, kTrust = 40;
 // Other honest mail than this differs from it: so many points more are needed than it would take.
-constexpr double kMargin = 24;
+constexpr double kMargin = 16;
 // That an everyday word or pair must stand in, of two folders at least, and the pairs that are tried.
 constexpr uint32_t kLeastMails = 5, kLeastForPairs = 25, kMostPairs = 6000;
 constexpr size_t kParts = 5;  // of the texts, of which each in turn is taken for unseen mail
@@ -57,7 +57,9 @@ struct Limits {
   double start, most;
 };
 constexpr Limits kRule = {14, 50}, kHonestRule = {24, 40}, kClaim = {10, 18}, kWord = {3, 20},
-                 kPhrase = {8, 40}, kEveryday = {0, 25};
+                 kPhrase = {8, 20}, kEveryday = {0, 12};
+
+constexpr double kLeastHonest = 5;  // what speaks for a message never falls silent
 
 constexpr std::string_view kBound = "; at most ";  // behind a line that may not get what others do
 
@@ -142,7 +144,7 @@ class Group {
         if (!rest.starts_with("Start:")) {  // which decides what is looked at, so it stays
           // What speaks for a message never falls silent: other people's honest mail has nothing else.
           line.low = honest ? -most : 0;
-          line.high = honest ? -10 : most;
+          line.high = honest ? -kLeastHonest : most;
           line.start = fresh ? (honest ? -start : start) : std::clamp(written, line.low, line.high);
         }
         line.rule = rules;
@@ -305,7 +307,7 @@ std::vector<Message> listed(const std::vector<Folder>& folders) {
   return messages;
 }
 
-// Calls work(next) on several threads; next() gives each number below `count` once, then `count`.
+// Calls work(next) on several threads. To them next() gives each number below `count` once, then `count`.
 template <class Work>
 void share(size_t count, Work work) {
   std::atomic<size_t> taken = 0;
