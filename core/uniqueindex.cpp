@@ -18,7 +18,8 @@ void UniqueIndex::Table::grow(size_t size) {
 UniqueIndex::Table& UniqueIndex::tableOf(const Fold& fold) {
   for (Table& table : tables_)
     if (table.fold == &fold) return table;
-  return tables_.emplace_back(&fold);
+  tables_.push_back({&fold, {}, 0});
+  return tables_.back();
 }
 
 int64_t UniqueIndex::search(TBLOCK key, const Fold& fold, uint32_t count, const Entry& entry, bool adds) {

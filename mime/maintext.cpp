@@ -2,7 +2,6 @@
 // one that refers to the others, and else all texts one below the other.
 #include <algorithm>
 #include <functional>
-#include <ranges>
 
 #include "core/compare.h"
 #include "mime/blockmsg.h"
@@ -184,8 +183,9 @@ bool isForeign(const BLOCKPART& part, TBLOCK text) {
   STR copy(text);
   TCharset charset = part.charset;
   charset.zoneUpdate(writable(copy));
-  return std::ranges::any_of(std::views::iota(5u, 10u),
-                             [&](TCHARZONE zone) { return charset.checkZone(zone); });
+  for (TCHARZONE zone = 5; zone < 10; ++zone)
+    if (charset.checkZone(zone)) return true;
+  return false;
 }
 
 // Programs show a file below the letter, but who sends a foreign one doesn't write so.

@@ -68,7 +68,7 @@ class EmbeddedFiles {
     Reader in(stream_);
     uint32_t declared, size;
     uint16_t type;
-    std::string_view name, filePath, temporaryPath, data;
+    std::string_view name, filePath, temporaryPath;
     if (!in.read(declared)) return false;
     const size_t there = in.left();
     if (!in.read(type) || !in.readTerminated(name) || !in.readTerminated(filePath) ||
