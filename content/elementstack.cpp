@@ -173,6 +173,8 @@ THTMLTAG ElementStack::missingPart(THTMLTAG tag) const {
 void ElementStack::forgetOuter() {
   constexpr std::ptrdiff_t half = kMostElements / 2;
   wasFull_ = true;
+  forgotHidden_ |= std::any_of(elements_.begin() + 1, elements_.begin() + half + 1,
+                               [](const Element& e) { return !e.look.isSeen(); });
   Element& page = elements_.front();
   page.look = elements_[half].look;
   page.look.doubts = page.change.doubts = ldHides | ldShows;

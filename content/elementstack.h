@@ -55,7 +55,7 @@ class ElementStack {
     elements_.assign(1, Element());
     elements_.front().marks.add(elements_.front().names);
     root_ = Element();
-    isInForm_ = wasFull_ = false;
+    isInForm_ = wasFull_ = forgotHidden_ = false;
   }
 
   const std::vector<Element>& all() const { return elements_; }         // the page comes first
@@ -74,6 +74,7 @@ class ElementStack {
   // The part that browsers put around one of a table when it is missing, or htUnknown.
   THTMLTAG missingPart(THTMLTAG tag) const;
   bool wasFull() const { return wasFull_; }
+  bool forgotHidden() const { return forgotHidden_; }  // elements whose end shows text again
 
  private:
   static constexpr size_t kMostElements = 400, none = 0;
@@ -93,7 +94,7 @@ class ElementStack {
   std::vector<Element> elements_;
   Element root_;           // HTML
   bool isInForm_ = false;  // up to the next close tag of one, wherever it stands
-  bool wasFull_ = false;
+  bool wasFull_ = false, forgotHidden_ = false;
 };
 
 // The name and the TagInfoFlags of any tag.

@@ -258,8 +258,11 @@ TEST_F(HtmlText, ReadsWordsJoinedAndApart) {
 TEST_F(HtmlText, IsUnsureBehindItsLimits) {
   const std::string word = "Vi<b hidden><i>xq</i></b>agra";
   EXPECT_EQ(unsure(repeated("<span>", 12'000) + word), "Viagra Vi agra");
+  EXPECT_FALSE(context.isOverfull);  // long threads do it, and lists that close no tag
+  unsure("<style>.a .h{color:red}</style>" + repeated("<span>", 12'000) + word);
   EXPECT_TRUE(context.isOverfull);
   EXPECT_EQ(unsure("<div hidden>" + repeated("<span>", 12'000) + "</div>ab"), "ab");
+  EXPECT_TRUE(context.isOverfull);
   std::string rules = ".h{display:none}";
   for (int i = 0; i < 21'000; ++i) rules += ".c" + std::to_string(i) + "{color:red}";
   EXPECT_EQ(unsure("<style>" + rules + "</style>ab<b class=h>xq</b>"), "ab");

@@ -353,6 +353,7 @@ void TSTYLEITEMVECT::add(const TSTYLEITEM& selector, const Style& declared, bool
     wasCut_ = true;
     return;
   }
+  asksForOuter_ |= selector.parts.size() > 1;
   const uint32_t rank = selector.specificity() << 20 | ++count_;
   const TagNames& last = selector.parts.back().names;
   TBLOCK classes = last.classes;

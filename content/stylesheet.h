@@ -70,7 +70,8 @@ class TSTYLEITEMVECT {
   bool empty() const { return !count_; }
   // Adds what the rules say of an element that opens in others.
   void find(const TagNames& element, const std::vector<Element>& outer, Style& style);
-  bool wasCut() const { return wasCut_; }  // there was more than is looked at
+  bool wasCut() const { return wasCut_; }              // there was more than is looked at
+  bool asksForOuter() const { return asksForOuter_; }  // a rule names elements around its own
 
  private:
   struct Rule {
@@ -95,5 +96,5 @@ class TSTYLEITEMVECT {
   Names tags_, classes_, ids_;
   uint32_t count_ = 0;
   LookBudget budget_;
-  bool isExact_ = false, wasCut_ = false;
+  bool isExact_ = false, wasCut_ = false, asksForOuter_ = false;
 };

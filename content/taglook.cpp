@@ -296,7 +296,8 @@ bool THTMLCONTEXT::openElement(const THITEM& tag) {
   element.textStart = text.len;
   element.owed = flags & hcfSeparators;
   const Element& opened = elements.open(element);
-  isOverfull |= elements.wasFull() || styles.wasCut();
+  // Long threads and tags that nobody closes are honest: they hide nothing.
+  isOverfull |= styles.wasCut() || elements.forgotHidden() || (elements.wasFull() && styles.asksForOuter());
   // What is seen in a hidden box lies where that does.
   const uint8_t doubts = element.change.isInvisible == 0 ? opened.look.doubts : element.change.doubts;
   isCovered |= doubts & ldMoves && !opened.look.isGone && !opened.look.isInvisible;
