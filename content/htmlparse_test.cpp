@@ -257,7 +257,8 @@ TEST_F(HtmlText, ReadsWordsJoinedAndApart) {
 // What doesn't fit any more hides nothing for sure, and shows nothing.
 TEST_F(HtmlText, IsUnsureBehindItsLimits) {
   const std::string word = "Vi<b hidden><i>xq</i></b>agra";
-  EXPECT_EQ(unsure(repeated("<span>", 12'000) + word), "Viagra Vi agra");
+  EXPECT_EQ(unsure("<style>#outlook a{padding:0}</style>" + repeated("<span>", 12'000) + word),
+            "Viagra Vi agra");
   EXPECT_FALSE(context.isOverfull);  // long threads do it, and lists that close no tag
   unsure("<style>.a .h{color:red}</style>" + repeated("<span>", 12'000) + word);
   EXPECT_TRUE(context.isOverfull);

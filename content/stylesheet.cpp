@@ -353,7 +353,6 @@ void TSTYLEITEMVECT::add(const TSTYLEITEM& selector, const Style& declared, bool
     wasCut_ = true;
     return;
   }
-  asksForOuter_ |= selector.parts.size() > 1;
   const uint32_t rank = selector.specificity() << 20 | ++count_;
   const TagNames& last = selector.parts.back().names;
   TBLOCK classes = last.classes;
@@ -374,6 +373,7 @@ void TSTYLEITEMVECT::add(const TSTYLEITEM& selector, const Style& declared, bool
                        !last.id.empty() + !className.empty() + !last.tag.empty() <= 1;
   Style doubtful = declared;
   doubtful.makeDoubtful();
+  asksForOuter_ |= selector.parts.size() > 1 && doubtful.doubts & ldHides;
   if (!isShort) {
     NameMarks around;
     for (const TSTYLEITEM::Part& part : selector.parts)

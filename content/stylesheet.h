@@ -71,7 +71,7 @@ class TSTYLEITEMVECT {
   // Adds what the rules say of an element that opens in others.
   void find(const TagNames& element, const std::vector<Element>& outer, Style& style);
   bool wasCut() const { return wasCut_; }              // there was more than is looked at
-  bool asksForOuter() const { return asksForOuter_; }  // a rule names elements around its own
+  bool asksForOuter() const { return asksForOuter_; }  // a rule may hide what stands in others
 
  private:
   struct Rule {

@@ -217,7 +217,7 @@ TEST(ParseBody, TagsFacts) {
       {"H", html("text")},
       {"T", html("")},
       {"HG", html("<body background=x.gif>text")},
-      {"HL", html(repeated("<span>", 6000) + "text")},
+      {"HLT", html("<div hidden>" + repeated("<span>", 6000) + "text")},
       {"f", text("I am jo@sender.com", "From: <Jo@sender.com>\r\n")},
       {"f", text("Dear Miller", "From: J Millers Miller <kq@b.com>\r\n")},
       {"E", text("text", "Content-ID: x\r\n")},
