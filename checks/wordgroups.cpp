@@ -21,6 +21,11 @@ constexpr int32_t nearPoints = 50;  // from here on a group that doesn't fire is
 struct Finding {
   bool fires = false;  // the points exceed 99
   int32_t points = 0;
+  WordRange words, unsure;  // the block
+};
+
+// The same for people.
+struct Report {
   STR helpers;  // the subgroups that found something
   STR details;  // a line for each thing found
 };
@@ -46,17 +51,16 @@ class GroupSearch {
   // With the blocks that say most against the message, or the first that say enough.
   Finding worst(const WordGroup& group) {
     Finding worst;
-    WordRange block;
     for (const WordRange words : blocks(group, words_)) {
-      Finding found = find(group, words, {0, 0});
+      const Finding found = find(group, words, {0, 0});
       if (words.first && found.points <= worst.points) continue;
-      worst = std::move(found);
+      worst = found;
       if (worst.fires) return worst;
-      block = words;
     }
     if (!unsure_) return worst;
+    const WordRange block = worst.words;
     for (const WordRange unsure : blocks(group, *unsureWords_)) {
-      if (Finding found = find(group, block, unsure); found.points > worst.points) worst = std::move(found);
+      if (const Finding found = find(group, block, unsure); found.points > worst.points) worst = found;
       if (worst.fires) break;
     }
     return worst;
@@ -66,13 +70,22 @@ class GroupSearch {
     block_ = words;
     unsureBlock_ = unsure;
     praiseLeft_ = WordGroup::mostPraise;
-    Finding found;
     praiseLost_ = 0;
-    found.fires = checkWordGroup(group, found.points, found.helpers, found.details);
-    if (praiseLost_)
-      found.details +=
-          "[" + group.name + "] " + std::to_string(praiseLost_) + " : too much that speaks for the message\n";
+    Finding found{.words = words, .unsure = unsure};
+    found.fires = checkWordGroup(group, found.points);
     return found;
+  }
+
+  // Searches the block again: few findings are read, and texts cost more than points.
+  Report report(const WordGroup& group, WordRange words, WordRange unsure) {
+    Report report;
+    report_ = &report;
+    find(group, words, unsure);
+    report_ = nullptr;
+    if (praiseLost_)
+      report.details +=
+          "[" + group.name + "] " + std::to_string(praiseLost_) + " : too much that speaks for the message\n";
+    return report;
   }
 
   static std::vector<WordRange> blocks(const WordGroup& group, const TBLOCKVECT& words) {
@@ -84,20 +97,20 @@ class GroupSearch {
   }
 
  private:
-  // Whether a group fires. Adds its points to `total`, and to `label` the subgroups that helped.
-  bool checkWordGroup(const WordGroup& group, int32_t& total, STR& label, STR& details) {
-    Look look{group, details};
+  // Whether a group fires. Adds its points to `total`.
+  bool checkWordGroup(const WordGroup& group, int32_t& total) {
+    const Look look{group};
     if (message_.rules.hold(group.off)) {
-      report({group.off, "-Regex"}, {group, details, "No-"}, nullptr);
+      score({group.off, "-Regex"}, {group, "No-"}, nullptr);
       return false;
     }
     addTo(total, points(group.first, 1, look));
-    addTo(total, subgroupPoints(total, label, look));
+    addTo(total, subgroupPoints(total, group));
     if (total <= 0) return false;
     addTo(total, points(group.second, 2, look));
     // Claims cost the most: they are asked last, and only where they may matter.
     if (claims_ != whereNeeded || total >= nearPoints || total + int64_t{group.claimsAtMost} > 99)
-      addTo(total, claimPoints(group, details));
+      addTo(total, claimPoints(group));
     return total > 99;
   }
 
@@ -107,7 +120,6 @@ class GroupSearch {
   };
   struct Look {
     const WordGroup& group;
-    STR& details;
     const char* prefix = "";  // of the names of its sections
   };
 
@@ -141,7 +153,7 @@ class GroupSearch {
   }
 
   uint32_t wordPoints(const WordGroup::Pass::Section& keywords, const Look& look, const Words& words) {
-    const WordPoints points = report(keywords, look, words.title);
+    const WordPoints points = score(keywords, look, words.title);
     const int64_t given = -int64_t{static_cast<int32_t>(points.praise)},
                   praise = std::min(given, praiseLeft_);
     praiseLeft_ -= praise;
@@ -155,17 +167,19 @@ class GroupSearch {
     for (const TQKLINE& line : message_.dico->lines(rules.section))
       if (TBLOCK name; message_.rules.holds(*rules.section, line, name))
         sum += static_cast<uint32_t>(line.score);
-    if (sum) report(rules, look, nullptr);
+    if (sum) score(rules, look, nullptr);
     return sum;
   }
 
-  uint32_t claimPoints(const WordGroup& group, STR& details) {
+  uint32_t claimPoints(const WordGroup& group) {
     uint32_t sum = 0;
     for (const HSTUFF::Member& claims : message_.dico->members(group.claims)) {
       const auto take = [&](const TQKLINE& line, TBLOCK name) {
+        sum += static_cast<uint32_t>(line.score);
+        if (!report_) return;
+        STR& details = report_->details;
         details.append("[").append(claims.name.view()).append("] ").append(std::to_string(line.score));
         details.append(" : ").append(name.view()) += '\n';
-        sum += static_cast<uint32_t>(line.score);
       };
       if (const Rules::Match claim = message_.rules.strongest(claims.section); claim && claims_ != each)
         take(*claim.line, claim.name);
@@ -176,26 +190,31 @@ class GroupSearch {
     return sum;
   }
 
-  uint32_t subgroupPoints(int32_t total, STR& label, const Look& look) {
-    const auto& [group, details, prefix] = look;
-    if (!group.subgroups.empty() && details.size() > 2 && details[details.size() - 2] != '\n')
-      details += '\n';
+  uint32_t subgroupPoints(int32_t total, const WordGroup& group) {
+    if (report_ && !group.subgroups.empty()) endParagraph(report_->details);
     uint32_t sum = 0;
     for (const WordGroup& subgroup : group.subgroups) {
       int32_t with = total;
-      checkWordGroup(subgroup, with, label, details);
+      checkWordGroup(subgroup, with);
       if (with == total) continue;
-      label = subgroup.name.substr(group.name.size() + 1) + (label.empty() ? "" : "-") + label;
-      details += '\n';
       sum += static_cast<uint32_t>(with) - static_cast<uint32_t>(total);
+      if (!report_) continue;
+      STR& helpers = report_->helpers;
+      helpers = subgroup.name.substr(group.name.size() + 1) + (helpers.empty() ? "" : "-") + helpers;
+      report_->details += '\n';
     }
     return sum;
   }
 
-  // Tells what a section found, and its points.
-  WordPoints report(const WordGroup::Pass::Section& section, const Look& look, const char* title) {
+  static void endParagraph(STR& text) {
+    if (text.size() > 2 && text[text.size() - 2] != '\n') text += '\n';
+  }
+
+  // The points of what a section found.
+  WordPoints score(const WordGroup::Pass::Section& section, const Look& look, const char* title) {
+    if (!report_) return message_.dico.getSectionScore(section.section, tipFactor);
     STR label = look.prefix + look.group.name + section.end;
-    return message_.dico.getSectionScore(section.section, tipFactor, look.details, &label, title);
+    return message_.dico.getSectionScore(section.section, tipFactor, &report_->details, &label, title);
   }
 
   const TQXMSG& message_;
@@ -206,6 +225,7 @@ class GroupSearch {
   std::optional<KeywordSearch> unsure_;
   WordRange block_, unsureBlock_;
   int64_t praiseLeft_ = 0, praiseLost_ = 0;  // points
+  Report* report_ = nullptr;                 // null: only points are asked for
 };
 
 bool checkGroups(const TQXMSG& message, Evidence& evidence, const SectionName& listSection,
@@ -218,10 +238,11 @@ bool checkGroups(const TQXMSG& message, Evidence& evidence, const SectionName& l
   for (const WordGroup& group : message.dico->wordGroups(list)) {
     const TQKLINE& listed = *line++;
     const Finding found = search.worst(group);
+    if (!found.fires && found.points < nearPoints) continue;
+    const Report report = search.report(group, found.words, found.unsure);
     if (!found.fires) {
-      if (found.points >= nearPoints)
-        evidence.groupNotes.append(group.name).append(" has ").append(std::to_string(found.points)) +=
-            " of 100 points:\n" + found.details;
+      evidence.groupNotes.append(group.name).append(" has ").append(std::to_string(found.points)) +=
+          " of 100 points:\n" + report.details;
       continue;
     }
     fired = true;
@@ -236,9 +257,9 @@ bool checkGroups(const TQXMSG& message, Evidence& evidence, const SectionName& l
     }
     STR name("*");
     name.add(message.dico->lineText(listed));
-    if (!found.helpers.empty()) name += "-" + found.helpers;
+    if (!report.helpers.empty()) name += "-" + report.helpers;
     evidence.add(listed.score, name);
-    for (TBLOCK rest = found.details.block(); !rest.empty();)
+    for (TBLOCK rest = report.details.block(); !rest.empty();)
       evidence.wordGroup.append(TBLOCK::BlockNextLine(rest));
     if (message.scan.endsAt(evidence.score)) break;
   }
@@ -261,12 +282,12 @@ std::vector<std::string> checkEachBlock(const TQXMSG& message, TBLOCK name, uint
   const WordGroup group(message.dico.index(), name, subgroups);
   const TBLOCKVECT& unsure = message.body.unsureWords;
   GroupSearch search(message, message.body.words, &unsure, GroupSearch::each);
-  if (opening) return {search.find(group, {0, opening}, {0, 0}).details};
+  if (opening) return {search.report(group, {0, opening}, {0, 0}).details};
   std::vector<std::string> findings;
   for (const WordRange words : GroupSearch::blocks(group, message.body.words))
     for (const WordRange more :
          unsure.count() ? GroupSearch::blocks(group, unsure) : std::vector{WordRange{0, 0}})
-      findings.push_back(search.find(group, words, more).details);
+      findings.push_back(search.report(group, words, more).details);
   return findings;
 }
 

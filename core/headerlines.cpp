@@ -65,7 +65,8 @@ uint32_t TBLOCK::BlockParseHeader(WBLOCK header, TBLOCKVECT& fields, bool unfold
     TBLOCK line = nextLine(rest);
     if (line.empty()) break;
     uint8_t* const text = header.at(line.ptr);
-    for (const uint8_t c : {'\t', '\r'}) std::replace(text, text + line.len, c, uint8_t{' '});
+    std::replace_if(
+        text, text + line.len, [](uint8_t c) { return c == '\t' || c == '\r'; }, uint8_t{' '});
 
     if (!unfold || line.front() != ' ') {
       std::fill(gap, gapEnd, ' ');

@@ -18,10 +18,22 @@ constexpr uint32_t letterBit(uint8_t c) {
   return BitChars[c] & bitAlpha ? 1u << ((c | 0x20) - 'a') : 0;
 }
 
+// From 1 on, whatever their case and accents; 0 for other characters.
+constexpr auto kLetterNumbers = [] {
+  CharTable<uint8_t> numbers{};
+  for (int c = 0; c < 256; ++c)
+    if (const uint8_t letter = TBLOCK::LowerConvTable[c]; letter >= 'a' && letter <= 'z')
+      numbers[c] = static_cast<uint8_t>(letter - 'a' + 1);
+  return numbers;
+}();
+
+constexpr uint32_t kNoSpelling = 1u << 31;  // of other characters than letters
+
 constexpr auto kStandsFor = [] {
   CharTable<uint32_t> letters{};
   for (int c = 0; c < 256; ++c) {
     letters[c] = letterBit(TBLOCK::LowerConvTable[c]) | letterBit(TBLOCK::UpperToLower[c]);
+    if (!kLetterNumbers[c]) letters[c] |= kNoSpelling;
     for (int i = 0; i < 26; ++i)
       if (TBLOCK::IsNear(static_cast<uint8_t>('a' + i), static_cast<uint8_t>(c))) letters[c] |= 1u << i;
   }
@@ -129,14 +141,13 @@ WordKeys::WordKeys(TBLOCK word) : count_(1) {
 }
 
 WordMarks::WordMarks(TBLOCK word) : keys(word) {
-  bool spelled = word.len <= kLongWord;
   for (const uint8_t c : word.first(kLongWord)) {
     letters |= kStandsFor[c];
-    const uint32_t letter = TBLOCK::LowerConvTable[c] - uint32_t{'a'};
-    spelled &= letter < 26;
     stem = spelling;
-    spelling = spelling * 27 + letter + 1;
+    spelling = spelling * 27 + kLetterNumbers[c];
   }
+  const bool spelled = word.len <= kLongWord && !(letters & kNoSpelling);
+  letters &= kAllLetters;
   if (word.len > kLongWord) letters = kAllLetters;
   head = headOf(word);
   if (!spelled) spelling = 0;

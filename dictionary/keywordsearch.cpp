@@ -65,6 +65,11 @@ bool MayBeginKeywords(const HSTUFF& dico, const TQKSECTION* section, const WordM
          });
 }
 
+void SearchedWords::learn(uint32_t place) const {
+  if (!count_) known_.reserve(words_->count());  // what was answered stays where it is
+  for (; count_ <= place; ++count_) known_.emplace_back((*words_)[count_]);
+}
+
 KeywordSearch::KeywordSearch(TQXDICO& dico, const SearchedWords& words, TBLOCK reference, bool tipsOnly)
     : dico_(dico),
       image_(dico->image()),

@@ -10,29 +10,35 @@
 // false for most words, so it spares their searches.
 bool MayBeginKeywords(const HSTUFF& dico, const TQKSECTION* section, const WordMarks& word);
 
-// A list of words and what searches learn of them, each thing when first asked for. The words must stay as
-// they are.
+// A list of words and what searches learn of them, from the first to the last that was asked for. The words
+// must stay as they are.
 class SearchedWords {
  public:
-  SearchedWords(const TBLOCKVECT& words) : words_(&words), known_(words.count()), sections_(words.count()) {}
+  SearchedWords(const TBLOCKVECT& words) : words_(&words) {}
 
   const TBLOCKVECT& words() const { return *words_; }
-  const WordMarks& at(uint32_t place) const {
-    WordMarks& word = known_[place];
-    if (word.keys.empty()) word = WordMarks((*words_)[place]);
-    return word;
-  }
+  const WordMarks& at(uint32_t place) const { return known(place); }
   // The marks of sections of this one dictionary.
   uint64_t sectionsAt(uint32_t place, const SectionMarks& marks) const {
-    uint64_t& sections = sections_[place];
-    if (!sections) sections = marks.of(at(place));
-    return sections;
+    Known& word = known(place);
+    if (!word.sections) word.sections = marks.of(word);
+    return word.sections;
   }
 
  private:
+  struct Known : WordMarks {
+    explicit Known(TBLOCK word) : WordMarks(word) {}
+    uint64_t sections = 0;
+  };
+  Known& known(uint32_t place) const {
+    if (place >= count_) learn(place);
+    return known_[place];
+  }
+  void learn(uint32_t place) const;
+
   const TBLOCKVECT* words_;
-  mutable std::vector<WordMarks> known_;  // by place
-  mutable std::vector<uint64_t> sections_;
+  mutable std::vector<Known> known_;  // by place
+  mutable uint32_t count_ = 0;        // of them
 };
 
 // Places in a list of words, from the first up to `end`.

@@ -109,7 +109,7 @@ std::string optionText(uint16_t flags) {
 
 }  // namespace
 
-WordPoints TQXDICO::getSectionScore(const TQKSECTION* section, uint32_t tipFactor, STR& report, STR* label,
+WordPoints TQXDICO::getSectionScore(const TQKSECTION* section, uint32_t tipFactor, STR* report, STR* label,
                                     const char* tag) {
   WordPoints points;
   for (const HSTUFF::Member& member : index().members(section)) {
@@ -127,23 +127,24 @@ WordPoints TQXDICO::getSectionScore(const TQKSECTION* section, uint32_t tipFacto
     const TQKLINE& line = index().image().lines()[id];
     const KwCounters& count = counters(line);
     const uint32_t score = static_cast<uint32_t>(line.score);
-    if (section->kind == kwRules) {
-      points.add(score);
-      report += '[' + (label ? *label : STR()) + "] " + std::to_string(line.score) + " : ";
+    const bool isRule = section->kind == kwRules;
+    points.add(isRule ? score : count.match * score * (count.tip ? tipFactor : 1));
+    if (!report) continue;
+    if (isRule) {
+      *report += '[' + (label ? *label : STR()) + "] " + std::to_string(line.score) + " : ";
       const CompiledLine* rule = index().compiled(line);
       TBLOCK text = index().lineText(line);
-      TBLOCK::AppendBlockToStr(rule ? rule->name : TQEXPR::ParseRuleName(text), report);
+      TBLOCK::AppendBlockToStr(rule ? rule->name : TQEXPR::ParseRuleName(text), *report);
     } else {
-      points.add(count.match * score * (count.tip ? tipFactor : 1));
-      if (label) report += '[' + *label + "] ";
-      if (tag) report.append("(").append(tag) += ") ";
-      if (line.flags & KWLINEFLAGMULTI) report += '&';
-      report += std::to_string(line.score);
-      if (count.tip) report += 'x' + std::to_string(tipFactor);
-      report += " : " + optionText(line.flags);
-      index().getLineText(line, false, report);
+      if (label) *report += '[' + *label + "] ";
+      if (tag) report->append("(").append(tag) += ") ";
+      if (line.flags & KWLINEFLAGMULTI) *report += '&';
+      *report += std::to_string(line.score);
+      if (count.tip) *report += 'x' + std::to_string(tipFactor);
+      *report += " : " + optionText(line.flags);
+      index().getLineText(line, false, *report);
     }
-    report += '\n';
+    *report += '\n';
   }
   return points;
 }

@@ -87,10 +87,11 @@ class TQXDICO {
   // For other programs.
   const TQKLINE* checkConsonantSection(const SectionName& section, const TBLOCKVECT& words) const;
 
-  // Points of the lines that matched: plainly, and with a factor for tolerant matches and a report line each.
+  // Points of the lines that matched: plainly, and with a factor for tolerant matches, and a line each in
+  // `report`, if that isn't null.
   int32_t sectionScore(const SectionName& section);  // for other programs
-  WordPoints getSectionScore(const TQKSECTION* section, uint32_t tipFactor, STR& report, STR* label,
-                             const char* tag);
+  WordPoints getSectionScore(const TQKSECTION* section, uint32_t tipFactor, STR* report = nullptr,
+                             STR* label = nullptr, const char* tag = nullptr);
 
  private:
   std::shared_ptr<const HSTUFF> index_;

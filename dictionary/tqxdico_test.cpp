@@ -47,7 +47,7 @@ TEST_F(TQXDICOTest, SumsAndReportsMatchedLines) {
   for (const auto& c : cases) {
     STR report, label(c.label);
     EXPECT_EQ(
-        dico_.getSectionScore(dico_->sectionByName(c.section), 2, report, c.label ? &label : nullptr, c.tag)
+        dico_.getSectionScore(dico_->sectionByName(c.section), 2, &report, c.label ? &label : nullptr, c.tag)
             .sum(),
         c.points);
     EXPECT_EQ(report, c.report);

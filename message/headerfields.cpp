@@ -3,17 +3,22 @@
 #include "core/rawtext.h"
 #include "core/transfer.h"
 #include "message/tqxmsg.h"
+#include "mime/headerend.h"
 
 namespace {
 
-// Whether a header line is the field of this name. The value of a line without a colon is none, not an empty
-// one.
-bool isField(TBLOCK line, TBLOCK name, TBLOCK& value) {
+bool isNamedField(TBLOCK line, TBLOCK name, TBLOCK& value) {
   if (line.empty() || !syntax::equal(line.first(name.len), name)) return false;
   if (TBLOCK::BlockBeforeChar(line, ':').trimmed().len != name.len) return false;
   value = rightTrimmedRaw(line.leftTrimmed());
   if (value.unquoted().len != value.len) TBLOCK::BlockUnquote(value);
   return true;
+}
+
+// Whether a header line is the field of this name. The value of a line without a colon is none, not an empty
+// one.
+inline bool isField(TBLOCK line, TBLOCK name, TBLOCK& value) {
+  return MayBeField(line, name) && isNamedField(line, name, value);
 }
 
 }  // namespace

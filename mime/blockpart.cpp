@@ -2,20 +2,21 @@
 
 #include "core/compare.h"
 #include "core/rawtext.h"
+#include "mime/headerend.h"
 
 namespace {
 
-// The value of a header line, as it stands there; false when it isn't the line of that name.
-bool readField(TBLOCK line, TBLOCK name, TBLOCK& value) {
-  if (line.len <= name.len) return false;
-  // Few names end there. That spares most comparisons.
-  if (const uint8_t behind = line[name.len]; behind != ':' && !(BitChars[behind] & bitWhiteSpace))
-    return false;
+bool readNamedField(TBLOCK line, TBLOCK name, TBLOCK& value) {
   if (!syntax::equal(line.first(name.len), name)) return false;
   line = line.from(name.len).leftTrimmed();
   if (line.empty() || line.front() != ':') return false;
   value = rightTrimmedRaw(line.from(1).leftTrimmed());
   return true;
+}
+
+// The value of a header line, as it stands there; false when it isn't the line of that name.
+inline bool readField(TBLOCK line, TBLOCK name, TBLOCK& value) {
+  return MayBeField(line, name) && readNamedField(line, name, value);
 }
 
 }  // namespace

@@ -123,6 +123,10 @@ bool isQuotedPrintable(TBLOCK body) {
   return escapes >= kLeast && escapes > others;
 }
 
+TBLOCK headerOf(const BLOCKPART& part) {
+  return part.partText.first(part.partText.len - part.bodyLength);
+}
+
 TBLOCK bodyOf(const BLOCKPART& part) {
   return part.partText.from(part.partText.len - part.bodyLength);
 }
@@ -139,7 +143,7 @@ bool isAsTold(const BLOCKPART& part) {
 // Whether the header of a part, or of one around it, has the name of an encoding. Else no program undoes it.
 bool isNamed(const BLOCKPART& part, std::string_view encoding) {
   for (const BLOCKPART* p = &part; p; p = p->parent)
-    if (syntax::contains(p->partText.first(p->partText.len - p->bodyLength), encoding)) return true;
+    if (syntax::contains(headerOf(*p), encoding)) return true;
   return false;
 }
 
@@ -177,8 +181,7 @@ void addFields(const BLOCKPART& part, Insertions& out) {
 
 // There follows text, but From, Date and the like still count.
 void endHeader(const BLOCKPART& part, Insertions& out) {
-  int unused;
-  TBLOCK header = HeaderOf(part.partText, unused);
+  TBLOCK header = headerOf(part);
   const uint8_t* text = nullptr;
   STR fields;
   for (bool isWanted = false; !header.empty();) {

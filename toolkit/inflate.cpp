@@ -57,6 +57,7 @@ InflateResult inflateZlib(std::string_view data, const InflateLimits& limits, st
   if (data.empty()) return InflateResult::empty;
   Inflater inflater(data);
   if (inflater.damaged()) return InflateResult::internal;
+  if (!limits.whole) inflater.ignoreChecksum();
   std::string chunk(limits.chunk, '\0');
   uint32_t passes = 0;
   InflateResult result = InflateResult::ok;

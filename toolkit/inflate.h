@@ -23,6 +23,8 @@ class Inflater {
   Inflater(const Inflater&) = delete;
   Inflater& operator=(const Inflater&) = delete;
 
+  void ignoreChecksum() { inflateValidate(&zlib_, 0); }  // which spares working it out
+
   // Fills `out` as far as there is data. Answers how much it wrote.
   size_t read(char* out, size_t size);
 
