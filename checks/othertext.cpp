@@ -76,11 +76,11 @@ class WordsAgainst {
 
   bool has(TBLOCK word) {
     const WordMarks marks(word);
-    const uint64_t sections = dico_.sectionMarks().of(marks);
+    const WordSections sections = dico_.sectionMarks().of(marks);
     bool found = false;
     for (const KeyIndex* const lines : lines_)
       if (lines->isIn(sections))
-        lines->forLines(marks, {}, [&](uint32_t id) {
+        lines->forLines(marks, sections, {}, [&](uint32_t id) {
           const TQKLINE& line = dico_.image().lines()[id];
           found |= line.score > 0;
           hadHeavy_ |= line.score >= kHeavy && !(line.flags & KWLINEFLAGMATCH);

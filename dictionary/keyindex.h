@@ -98,15 +98,21 @@ struct KeyedLine : Beginning {
   uint32_t line;  // index in the line table
 };
 
-// In which sections a line may begin at a word. One look spares those into most of them.
+// In which sections a line may begin at a word, a bit for each: lines known by the spellings of their first
+// words, and others.
+struct WordSections {
+  uint64_t spelled = 0, others = 0;
+};
+
+// One look at a word's sections spares those into most of them.
 class SectionMarks {
  public:
-  uint64_t of(const WordMarks& word) const {
+  WordSections of(const WordMarks& word) const {
     uint64_t marks = others;
     const Lines& lines = word.spelling ? unspelled_ : all_;
     for (const uint8_t key : word.keys) marks |= word.head ? lines.headless[key] : lines.byKey[key];
     if (word.head) marks |= lines.byHead[word.head % kHeads];
-    return word.spelling ? marks | bySpelling_[word.spelling % kSpellings] : marks;
+    return {word.spelling ? others | bySpelling_[word.spelling % kSpellings] : 0, marks};
   }
 
  private:
@@ -132,8 +138,10 @@ class KeyIndex {
   KeyIndex(const TQKFILE& image, const TQKSECTION& section, std::span<const NeededLetters> terms,
            SectionMarks& marks);
 
-  // Whether a line may begin at a word with these marks.
-  bool isIn(uint64_t marks) const { return (marks & mark_) != 0; }
+  // Whether a line may begin at a word of these sections.
+  bool isIn(const WordSections& sections) const {
+    return ((sections.spelled | sections.others) & mark_) != 0;
+  }
 
   // Lines of one key. Where it has many, those that need the same head or the same rare letter. What all need
   // rules out most words at once.
@@ -153,11 +161,11 @@ class KeyIndex {
     return {lines_.data() + group.first, group.count};
   }
 
-  // Calls use(line) with each line that may begin at a word and go on in the next, by its index in the line
-  // table.
+  // Calls use(line) with each line that may begin at a word, which is of these sections, and go on in the
+  // next, by its index in the line table.
   template <class Use>
-  void forLines(const WordMarks& word, const WordMarks& next, Use use) const {
-    if (word.spelling && !spelled_.empty()) {
+  void forLines(const WordMarks& word, const WordSections& sections, const WordMarks& next, Use use) const {
+    if (sections.spelled & mark_ && !spelled_.empty()) {
       const size_t bucket = word.spelling % kBuckets;
       const SpelledLine *line = &spelled_[0] + buckets_[bucket], *const end =
                                                                      &spelled_[0] + buckets_[bucket + 1];
@@ -170,6 +178,7 @@ class KeyIndex {
                                         [](const SpelledLine& l) { return l.next.stem; });
       for (; line != end && (!next.stem || line->next.stem == next.stem); ++line) tryLine();
     }
+    if (!(sections.others & mark_)) return;
     const uint32_t kinds = word.spelling ? 1 : 2;
     for (const uint8_t key : word.keys) {
       const uint32_t end = firstGroup_[2 * key + kinds];

@@ -34,7 +34,8 @@ TEST(NeededLetters, RuleOutOnlyWhatCannotMatch) {
     const std::string text = pick("eilostyEILOSTY310!|$5^\xC7\xE9\xDD", 2 + random() % 6);
     const WordMarks word(toBlock(text));
     std::map<uint32_t, int> offered;
-    dictionary->keyIndex(words)->forLines(word, {}, [&](uint32_t line) { ++offered[line]; });
+    dictionary->keyIndex(words)->forLines(word, dictionary->sectionMarks().of(word), {},
+                                          [&](uint32_t line) { ++offered[line]; });
     for (const TQKLINE& line : dictionary->lines(words)) {
       const bool mayFit = dictionary->termLetters()[line.first].with(line.flags).in(word.letters);
       const bool fits = dictionary->matchBlockLine(line, toBlock(text));
@@ -77,8 +78,8 @@ TEST(KeyIndex, OffersLinesBySecondWord) {
     if (random() % 2) words.append(toBlock("a"));
     const SearchedWords searched(words);
     std::map<uint32_t, int> offered;
-    dico->keyIndex(section)->forLines(searched.at(0), searched.at(1),
-                                      [&](uint32_t line) { ++offered[line]; });
+    dico->keyIndex(section)->forLines(searched.at(0), searched.sectionsAt(0, dico->sectionMarks()),
+                                      searched.at(1), [&](uint32_t line) { ++offered[line]; });
     for (const TQKLINE& line : dico->lines(section)) {
       dico.clearMatchCount(section);
       const bool fits = dico.matchLine(line, searched, 0, {});

@@ -183,9 +183,10 @@ int KeywordSearch::sum(const KeyIndex& lines, WordRange starts, const Matches& m
   const SectionMarks& marks = dico_->sectionMarks();
   static const WordMarks none;
   for (uint32_t place = starts.first; place < end; ++place) {
-    if (!lines.isIn(known_.sectionsAt(place, marks)) || words_[place].empty()) continue;
+    const WordSections& sections = known_.sectionsAt(place, marks);
+    if (!lines.isIn(sections) || words_[place].empty()) continue;
     const WordMarks& next = place + 1 < words_.count() ? known_.at(place + 1) : none;
-    lines.forLines(known_.at(place), next,
+    lines.forLines(known_.at(place), sections, next,
                    [&](uint32_t line) { sum += matches(image_.lines()[line], place); });
   }
   return sum;

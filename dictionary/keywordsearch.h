@@ -19,16 +19,16 @@ class SearchedWords {
   const TBLOCKVECT& words() const { return *words_; }
   const WordMarks& at(uint32_t place) const { return known(place); }
   // The marks of sections of this one dictionary.
-  uint64_t sectionsAt(uint32_t place, const SectionMarks& marks) const {
+  const WordSections& sectionsAt(uint32_t place, const SectionMarks& marks) const {
     Known& word = known(place);
-    if (!word.sections) word.sections = marks.of(word);
+    if (!word.sections.others) word.sections = marks.of(word);
     return word.sections;
   }
 
  private:
   struct Known : WordMarks {
     explicit Known(TBLOCK word) : WordMarks(word) {}
-    uint64_t sections = 0;
+    WordSections sections;
   };
   Known& known(uint32_t place) const {
     if (place >= count_) learn(place);
