@@ -232,7 +232,9 @@ const TQKLINE* KeywordSearch::firstMatch(const TQKSECTION* section, uint32_t n) 
       return;
     }
   };
+  const SectionMarks& marks = dico_->sectionMarks();
   for (uint32_t start = 0; start < n; ++start) {
+    if (!lines->isIn(known_.sectionsAt(start, marks))) continue;
     for (const uint8_t key : known_.at(start).keys.plain())
       for (const KeyIndex::Group& group : lines->groups(key)) matchGroup(group, start);
   }
