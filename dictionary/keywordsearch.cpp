@@ -180,6 +180,7 @@ int KeywordSearch::sum(const KeyIndex& lines, WordRange starts, const Matches& m
   int sum = 0;
   number_ = dico_.nextSearch();
   const uint32_t end = std::min(starts.end, words_.count());
+  if (starts.first < end) known_.at(end - 1);  // to learn all words at once costs less
   const SectionMarks& marks = dico_->sectionMarks();
   static const WordMarks none;
   for (uint32_t place = starts.first; place < end; ++place) {

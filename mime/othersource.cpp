@@ -151,11 +151,13 @@ bool isNamed(const BLOCKPART& part, std::string_view encoding) {
 const char* otherEncoding(const BLOCKPART& part) {
   const bool isOfText = part.contentKind == pcText || part.contentKind == pcNone;
   const TBLOCK body = bodyOf(part);
-  if (!isOfText || body.empty() || isAsTold(part)) return nullptr;
+  if (!isOfText || body.empty()) return nullptr;
   const bool isQuoted = syntax::isSame(part.encoding, "quoted-printable");
-  if (isStartOfText(readBase64(body, isQuoted).start) && isNamed(part, "base64")) return "base64";
+  if (!isQuoted && isAsTold(part)) return nullptr;
+  // Headers are short, and most name no other encoding: that spares looks at the body.
+  if (isNamed(part, "base64") && isStartOfText(readBase64(body, isQuoted).start)) return "base64";
   if (isQuoted) return nullptr;
-  if (isQuotedPrintable(body) && isNamed(part, "quoted-printable")) return "quoted-printable";
+  if (isNamed(part, "quoted-printable") && isQuotedPrintable(body)) return "quoted-printable";
   const bool isDecoded = syntax::isAnyOf(part.encoding, {"base64", "uuencode", "x-uuencode", "uue", "x-uue"});
   return isDecoded ? "8bit" : nullptr;
 }
