@@ -65,8 +65,8 @@ uint32_t TBLOCK::BlockParseHeader(WBLOCK header, TBLOCKVECT& fields, bool unfold
     TBLOCK line = nextLine(rest);
     if (line.empty()) break;
     uint8_t* const text = header.at(line.ptr);
-    std::replace_if(
-        text, text + line.len, [](uint8_t c) { return c == '\t' || c == '\r'; }, uint8_t{' '});
+    for (const uint8_t c : {'\t', '\r'})  // few lines have one
+      if (line.find(c) >= 0) std::replace(text, text + line.len, c, uint8_t{' '});
 
     if (!unfold || line.front() != ' ') {
       std::fill(gap, gapEnd, ' ');

@@ -86,12 +86,13 @@ constexpr auto kHeadLetters = [] {
 }();
 
 uint32_t headOf(TBLOCK word) {
-  uint32_t head = 0;
-  for (uint32_t i = 0; i < kHeadLength && i < word.len; ++i) {
-    const uint32_t letter = kHeadLetters[word[i]];
+  uint32_t head = 0, shift = 0;
+  for (const uint8_t c : word.first(kHeadLength)) {
+    const uint32_t letter = kHeadLetters[c];
     if (letter == kPassedOver) return 0;
     if (!letter) break;
-    head |= letter << 8 * i;
+    head |= letter << shift;
+    shift += 8;
   }
   return head;
 }

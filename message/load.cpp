@@ -34,7 +34,8 @@ void undoSmtpForm(InputFacts& input) {
 // Where the empty line behind the header begins; 0 without one.
 uint32_t headerEnd(TBLOCK message) {
   const std::string_view text = message.first(ScanLimits::headerSearch).view();
-  size_t end = text.find("\n\r\n");
+  const bool hasCrs = text.find('\r') != text.npos;
+  size_t end = hasCrs ? text.find("\n\r\n") : text.npos;
   if (end == text.npos) end = text.find("\n\n");
   return end == text.npos ? 0 : static_cast<uint32_t>(end);
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 
+#include "core/asciirun.h"
 #include "core/runs.h"
 #include "shapes/trigrams.h"
 
@@ -24,7 +25,7 @@ int CharFreq(TBLOCK b) {
 }
 
 int HighCharCount(TBLOCK b) {
-  if (b.len < 11) return 0;
+  if (b.len < 11 || isAscii(b)) return 0;
   std::array<bool, 256> seen{};
   for (const uint8_t c : b) seen[c] = true;
   int low = 0, high = 0;
