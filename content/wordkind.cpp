@@ -99,10 +99,10 @@ class WordList {
   UniqueIndex excluded_;
 };
 
-// Whether a line may hold a large amount of money: all have a thousand in them.
-bool mayHoldMoney(TBLOCK line) {
-  return line.len <= kLongestMoneyLine && (line.view().find("000") != std::string_view::npos ||
-                                           TBLOCK::BlockContainsStr(line, "hundred thousand"));
+// Whether a text may hold a large amount of money: all have a thousand in them.
+bool mayHoldMoney(TBLOCK text) {
+  return text.view().find("000") != std::string_view::npos ||
+         TBLOCK::BlockContainsStr(text, "hundred thousand");
 }
 
 // The forms in which large amounts of money are written, the alternatives of one pattern.
@@ -301,9 +301,10 @@ void ParseLinesWords(WBLOCK text, const TBLOCKVECT& lines, TBLOCKVECT& words, ST
                      const TBLOCKVECT* exclude, const HSTUFF* dico, std::span<const TBLOCK> skipped) {
   WordList list(textWordLimit, words, mails, exclude, skipped);
   shape.clear();
+  const bool mayHold = mayHoldMoney(text);  // most don't, which spares a look at each line
   for (TBLOCK line : lines) {
     if (list.isFull()) break;
-    if (mayHoldMoney(line)) replaceMoney(text.at(line));
+    if (mayHold && line.len <= kLongestMoneyLine && mayHoldMoney(line)) replaceMoney(text.at(line));
     LineWords found;
     WordRuns runs;
     while (!list.isFull()) {

@@ -157,7 +157,7 @@ const char* otherEncoding(const BLOCKPART& part) {
   // Headers are short, and most name no other encoding: that spares looks at the body.
   if (isNamed(part, "base64") && isStartOfText(readBase64(body, isQuoted).start)) return "base64";
   if (isQuoted) return nullptr;
-  if (isNamed(part, "quoted-printable") && isQuotedPrintable(body)) return "quoted-printable";
+  if (isQuotedPrintable(body) && isNamed(part, "quoted-printable")) return "quoted-printable";
   const bool isDecoded = syntax::isAnyOf(part.encoding, {"base64", "uuencode", "x-uuencode", "uue", "x-uue"});
   return isDecoded ? "8bit" : nullptr;
 }
