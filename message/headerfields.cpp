@@ -25,6 +25,7 @@ inline bool isField(TBLOCK line, TBLOCK name, TBLOCK& value) {
 
 bool TQXMSG::readHeaderField(TBLOCK name, TBLOCK& value) const {
   value = {};
+  if (!msg.headerLines.mayHave(name)) return false;
   for (const TBLOCK line : msg.headerLines)
     if (isField(line, name, value)) return true;
   return false;
@@ -32,12 +33,14 @@ bool TQXMSG::readHeaderField(TBLOCK name, TBLOCK& value) const {
 
 bool TQXMSG::readLastHeaderField(const char* name, TBLOCK& value) const {
   value = {};
+  if (!msg.headerLines.mayHave(toBlock(name))) return false;
   for (uint32_t i = msg.headerLines.count(); i--;)
     if (isField(msg.headerLines[i], toBlock(name), value)) return true;
   return false;
 }
 
 bool TQXMSG::readAllHeaderField(TBLOCK name, TBLOCKVECT& values) const {
+  if (!msg.headerLines.mayHave(name)) return false;
   const uint32_t before = values.count();
   for (const TBLOCK line : msg.headerLines)
     if (TBLOCK value; isField(line, name, value)) values.append(value);

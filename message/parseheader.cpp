@@ -197,7 +197,8 @@ void readEarlierCauses(const TQXMSG& message, HeaderFacts& header, HostFacts& ho
     const int64_t start = syntax::find(message.msg.headerLines[i], EncryptedOstrelHeader);
     if (start < 0) continue;
     STR& text = header.headerSpamCause.append(STR());
-    QMSpamCause::Uncrypt(causeCode(message.msg.headerLines, i, static_cast<uint32_t>(start)).block(), text);
+    QMSpamCause::Uncrypt(causeCode(message.msg.headerLines.all(), i, static_cast<uint32_t>(start)).block(),
+                         text);
     for (const auto& [field, key] : handedOn)
       defineRegexFieldsFromSpamCause(host, hdr, field, text.block(), toBlock(key));
     if (header.headerSpamCause.count() == 1 && message.hasParam("autoprofile"))

@@ -30,7 +30,7 @@ void BLOCKPART::clear() {
   static_cast<PartFields&>(*this) = {};
   children.clear();
   root = nullptr;
-  headerLines.empty();
+  headerLines.clear();
   archiveListing.clear();
   memberExtensions.empty();
   moreExtensions.clear();
@@ -40,6 +40,7 @@ void BLOCKPART::clear() {
 }
 
 int32_t BLOCKPART::headerFieldIndex(TBLOCK name, TBLOCK& value) const {
+  if (!headerLines.mayHave(name)) return -1;
   for (uint32_t i = 0; i < headerLines.count(); ++i) {
     if (!readField(headerLines[i], name, value)) continue;
     value = value.unquoted();
@@ -55,6 +56,7 @@ TBLOCK BLOCKPART::findHeaderValue(const char* name) const {
 }
 
 TBLOCK BLOCKPART::contentField(const char* name) const {
+  if (!headerLines.mayHave(toBlock(name))) return {};
   for (const TBLOCK line : headerLines) {
     TBLOCK value;
     if (!readField(line, toBlock(name), value)) continue;
@@ -67,6 +69,7 @@ TBLOCK BLOCKPART::contentField(const char* name) const {
 
 void BLOCKPART::findHeaderValues(TBLOCK name, TBLOCKVECT& out) const {
   const bool all = syntax::isSame(name, "All");
+  if (!all && !headerLines.mayHave(name)) return;
   for (const TBLOCK line : headerLines) {
     TBLOCK value;
     if (all)

@@ -10,6 +10,7 @@
 #include "core/str.h"
 #include "core/tblock.h"
 #include "core/tblockvect.h"
+#include "mime/fieldlines.h"
 #include "toolkit/filekind.h"
 
 class BLOCKMSG;
@@ -127,7 +128,7 @@ class BLOCKPART : public PartFields {
   BLOCKPART* parent = nullptr;
   std::vector<BLOCKPART*> children;  // of a multipart
   BLOCKPART* root = nullptr;         // of parts related to each other, the one that is shown
-  TBLOCKVECT headerLines;
+  FieldLines headerLines;
   STR archiveListing;
   TBLOCKVECT memberExtensions;
 

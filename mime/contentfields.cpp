@@ -30,7 +30,7 @@ void BLOCKPART::parseHeader(TBLOCK text) {
   if (headerCopy.block().find(0) >= 0)  // mail hosts and programs drop it
     lines = WBLOCK::between(lines.ptr, std::remove(lines.begin(), lines.end(), 0));
   header = lines;
-  TBLOCK::BlockParseHeader(lines, headerLines, true);
+  headerLines.read(lines);
   body = partText.from(head.len);
   bodyLength = body.len;
   parseHeaderFields();
