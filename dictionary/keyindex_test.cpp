@@ -78,7 +78,7 @@ TEST(KeyIndex, OffersLinesBySecondWord) {
     if (random() % 2) words.append(toBlock("a"));
     const SearchedWords searched(words);
     std::map<uint32_t, int> offered;
-    dico->keyIndex(section)->forLines(searched.at(0), searched.sectionsAt(0, dico->sectionMarks()),
+    dico->keyIndex(section)->forLines(searched.at(0), searched.first(1, dico->sectionMarks())[0].sections,
                                       searched.at(1), [&](uint32_t line) { ++offered[line]; });
     for (const TQKLINE& line : dico->lines(section)) {
       dico.clearMatchCount(section);

@@ -70,6 +70,11 @@ void SearchedWords::learn(uint32_t place) const {
   for (; count_ <= place; ++count_) known_.emplace_back((*words_)[count_]);
 }
 
+void SearchedWords::mark(uint32_t count, const SectionMarks& marks) const {
+  at(count - 1);
+  for (; marked_ < count; ++marked_) known_[marked_].sections = marks.of(known_[marked_]);
+}
+
 KeywordSearch::KeywordSearch(TQXDICO& dico, const SearchedWords& words, TBLOCK reference, bool tipsOnly)
     : dico_(dico),
       image_(dico->image()),
@@ -180,14 +185,13 @@ int KeywordSearch::sum(const KeyIndex& lines, WordRange starts, const Matches& m
   int sum = 0;
   number_ = dico_.nextSearch();
   const uint32_t end = std::min(starts.end, words_.count());
-  if (starts.first < end) known_.at(end - 1);  // to learn all words at once costs less
-  const SectionMarks& marks = dico_->sectionMarks();
+  const auto known = known_.first(end, dico_->sectionMarks());
   static const WordMarks none;
   for (uint32_t place = starts.first; place < end; ++place) {
-    const WordSections& sections = known_.sectionsAt(place, marks);
-    if (!lines.isIn(sections) || words_[place].empty()) continue;
+    const SearchedWords::Known& word = known[place];
+    if (!lines.isIn(word.sections) || words_[place].empty()) continue;
     const WordMarks& next = place + 1 < words_.count() ? known_.at(place + 1) : none;
-    lines.forLines(known_.at(place), sections, next,
+    lines.forLines(word, word.sections, next,
                    [&](uint32_t line) { sum += matches(image_.lines()[line], place); });
   }
   return sum;
@@ -233,9 +237,9 @@ const TQKLINE* KeywordSearch::firstMatch(const TQKSECTION* section, uint32_t n) 
       return;
     }
   };
-  const SectionMarks& marks = dico_->sectionMarks();
+  const auto known = known_.first(n, dico_->sectionMarks());
   for (uint32_t start = 0; start < n; ++start) {
-    if (!lines->isIn(known_.sectionsAt(start, marks))) continue;
+    if (!lines->isIn(known[start].sections)) continue;
     for (const uint8_t key : known_.at(start).keys.plain())
       for (const KeyIndex::Group& group : lines->groups(key)) matchGroup(group, start);
   }

@@ -17,28 +17,27 @@ class SearchedWords {
   SearchedWords(const TBLOCKVECT& words) : words_(&words) {}
 
   const TBLOCKVECT& words() const { return *words_; }
-  const WordMarks& at(uint32_t place) const { return known(place); }
-  // The marks of sections of this one dictionary.
-  const WordSections& sectionsAt(uint32_t place, const SectionMarks& marks) const {
-    Known& word = known(place);
-    if (!word.sections.others) word.sections = marks.of(word);
-    return word.sections;
+  const WordMarks& at(uint32_t place) const {
+    if (place >= count_) learn(place);
+    return known_[place];
   }
-
- private:
   struct Known : WordMarks {
     explicit Known(TBLOCK word) : WordMarks(word) {}
     WordSections sections;
   };
-  Known& known(uint32_t place) const {
-    if (place >= count_) learn(place);
-    return known_[place];
+  // The first words with their sections, which are always those of one dictionary.
+  std::span<const Known> first(uint32_t count, const SectionMarks& marks) const {
+    if (count > marked_) mark(count, marks);
+    return {known_.data(), count};
   }
+
+ private:
   void learn(uint32_t place) const;
+  void mark(uint32_t count, const SectionMarks& marks) const;
 
   const TBLOCKVECT* words_;
-  mutable std::vector<Known> known_;  // by place
-  mutable uint32_t count_ = 0;        // of them
+  mutable std::vector<Known> known_;         // by place
+  mutable uint32_t count_ = 0, marked_ = 0;  // of them, and of those with sections
 };
 
 // Places in a list of words, from the first up to `end`.
