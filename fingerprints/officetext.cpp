@@ -85,12 +85,15 @@ void findFiles(std::string_view text, const FileEncoding& encoding, std::string_
   }
 }
 
+void addUri(const std::string& target, const std::string& type, std::vector<ooxml_uri_s>& uris) {
+  constexpr uint64_t kCost = 512;  // about what a short one takes
+  Purse::pay(kCost + target.size());
+  uris.push_back({target, type});
+}
+
 void addXmlUris(std::string_view text, std::vector<ooxml_uri_s>& uris) {
   const auto add = [&](const std::string& target, const std::string& type) {
-    constexpr uint64_t kCost = 512;  // about what a short one takes
-    if (isBlank(target)) return;
-    Purse::pay(kCost + target.size());
-    uris.push_back({target, type});
+    if (!isBlank(target)) addUri(target, type, uris);
   };
   for (XmlTags tags(text); tags.next();) {
     if (tags.name() == "Relationship" && tags.attribute("TargetMode") == "External")
@@ -168,7 +171,7 @@ void readRtf(std::string_view rtf, const OnFile& onFile, std::vector<ooxml_uri_s
              std::vector<std::string>& packages) {
   const RtfText text(rtf);
   for (const std::string& target : text.templates)
-    if (target.find("://") != target.npos) uris.push_back({target, "attachedTemplate"});
+    if (target.find("://") != target.npos) addUri(target, "attachedTemplate", uris);
   const auto find = [&](std::string_view data) {
     findFiles(data, kHex, "d0cf11e0a1b11ae1", onFile);
     findPackages(data, packages);

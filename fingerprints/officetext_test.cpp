@@ -4,6 +4,8 @@
 
 #include "core/wblock.h"
 #include "fingerprints/testoffice.h"
+#include "toolkit/purse.h"
+#include "toolkit/testing.h"
 
 using testing::ElementsAre;
 
@@ -103,6 +105,18 @@ TEST(OfficeText, ListsTemplatesAndLinks) {
       [](std::string_view) {}, uris, packages);
   ASSERT_EQ(uris.size(), 1u);
   EXPECT_EQ(uris[0].target, "http://a/");
+}
+
+TEST(OfficeText, PaysForEachLink) {
+  for (const auto& [start, link] :
+       {std::pair("{\\rtf1", "\\template ://"), {"<a>", "<attachedTemplate w:val='a'/>"}}) {
+    std::vector<ooxml_uri_s> uris;
+    std::vector<std::string> packages;
+    EXPECT_FALSE(Purse(4 << 20).spendOn([&] {
+      readOfficeText(
+          start + copies(link, 10'000), [](std::string_view) {}, uris, packages);
+    })) << link;
+  }
 }
 
 }  // namespace
