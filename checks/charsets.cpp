@@ -10,8 +10,7 @@ namespace {
 // Zones of TCharset.
 enum Zone : TCHARZONE { zLatin = 1, zCyrillic = 5, zGreek = 6, zAsian = 7, zOther = 9 };
 
-// Whether what there is in another script stands below a letter in Latin ones that is about as long, up to so
-// many letters less.
+// Whether all that is in another script stands below a letter in Latin, which may have so many letters less.
 bool isBelowLetter(const TQXMSG& message, uint32_t less) {
   const TBLOCK text = message.body.content;
   // Of foreign letters "?" is left.
@@ -27,16 +26,17 @@ bool isBelowLetter(const TQXMSG& message, uint32_t less) {
 }
 
 bool hasZone(const TQXMSG& message, Zone zone) {
-  constexpr uint32_t signature = 60;
-  TBLOCK answered;
+  constexpr uint32_t signature = 60;  // letters
   const bool isInText = message.body.textCharset.checkZone(zone),
              isInSubject = message.header.subjectCharset.checkZone(zone);
-  if (zone == zLatin || !(isInText || isInSubject)) return isInText || isInSubject;
+  if (zone == zLatin) return isInText || isInSubject;
   // A signature, or a notice that a firm repeats in its own language.
   if (isInText && !isBelowLetter(message, signature)) return true;
+  if (!isInSubject) return false;
   // Answers keep the Subject.
+  TBLOCK answered;
   const bool isAnswer = message.readHeaderField("In-Reply-To", answered) && !answered.empty();
-  return isInSubject && !(isAnswer && isBelowLetter(message, 0));
+  return !isAnswer || !isBelowLetter(message, 0);
 }
 
 // Scores the name of the charset by a line "pattern" or "label|pattern".

@@ -4,5 +4,5 @@
 #include "message/tqxmsg.h"
 
 // Whether such a text could make a message spam that isn't: a quick look that spares judging most of them. Of
-// letters and pages it only asks whether they say more.
+// files and letters it only asks whether they say more.
 bool mayCondemn(const TQXMSG& message, const Evidence& evidence, const ShownTexts& reading);

@@ -209,9 +209,8 @@ TEST(Verdict, OutlookMayShowAnotherPage) {
   std::string page = "Subject: x\r\nContent-Type: text/html\r\n\r\n<!--[if !mso]><!-->";
   for (int i = 0; i < 60; ++i) page += "The minutes of our meeting. ";
   page +=
-      "<!--<![endif]--><!--[if mso]>Buy our very cheap pills today, as many as you can get hold of, and tell "
-      "all "
-      "your friends<![endif]-->";
+      "<!--<![endif]--><!--[if mso]>Buy our very cheap pills today, as many as you can get hold of, and "
+      "tell all your friends<![endif]-->";
   TestMessage message("[^=SpamRegex]\n<150>pills: (Content=pills)\n<-100>minutes: (Content=minutes)\n");
   EXPECT_EQ(judge(message, page), "^pills (150)");
 }

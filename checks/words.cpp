@@ -1,21 +1,21 @@
 // Words and phone numbers that speak against a message wherever they stand.
 #include "core/words.h"
 
-#include <string_view>
-#include <unordered_set>
-
 #include "checks/checks.h"
 #include "checks/scoring.h"
 #include "content/wordstats.h"
+#include "core/uniqueindex.h"
 
 namespace {
 
 TBLOCKVECT without(const TBLOCKVECT& known, const TBLOCKVECT& words) {
-  std::unordered_set<std::string_view> names;
-  for (const TBLOCK word : known) names.insert(word.view());
+  UniqueIndex index;
+  const auto isKnown = [&](TBLOCK word) {
+    return index.find(word, TBLOCK::NoConvTable, known.count(), [&](uint32_t i) { return known[i]; }) >= 0;
+  };
   TBLOCKVECT others;
   for (const TBLOCK word : words)
-    if (!names.contains(word.view())) others.append(word);
+    if (!isKnown(word)) others.append(word);
   return others;
 }
 

@@ -108,7 +108,7 @@ struct HtmlFindings : HtmlLook {
   uint32_t tinyAlphaCount = 0, emptyLinkCount = 0, smallWordCount = 0;
   bool imageBeforeText = false, linkedImageBeforeText = false;
   int32_t leadImageWidth = 0, leadImageHeight = 0;
-  bool isOverfull = false;  // it has more open elements or style rules than are looked at
+  bool isOverfull = false;  // it has more style rules than are looked at, or open elements that may hide text
   bool isCovered = false;   // perhaps: some element may lie over any text, or take it elsewhere
   int32_t styleValue = 0;   // words of text hidden in STYLE elements, less those of its rules
 
@@ -203,6 +203,7 @@ struct THTMLCONTEXT : HtmlFindings {
   void oweBlank(bool isUnsure);                 // at an end of text
   void showText(TBLOCK run, bool isUnsure);
   void addUnsureText(TBLOCK run);
+  void addUnsureLine(TBLOCK run);  // whose words no other text goes on with
   // Takes the words that pieces of the text cut for unsure text, with something else in place of the pieces.
   void addCutWords(const std::vector<TBLOCK>& pieces, std::string_view instead);
   void addSurerText(TBLOCK run);

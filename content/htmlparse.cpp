@@ -193,9 +193,7 @@ void THTMLCONTEXT::addRawText(const THITEM& element) {
   const Style style = readStyle(element, raw);
   if (style.get(spDisplay, sdNone) == sdNone && !(style.doubts & ldDisplay)) return;
   std::string shown(elementText(element.text).view());
-  joinsUnsure = joinsSurer = false;
-  addUnsureText(DecodeBlockEntities(writable(shown)));
-  joinsUnsure = joinsSurer = false;
+  addUnsureLine(DecodeBlockEntities(writable(shown)));
 }
 
 void THTMLCONTEXT::doOutlookText(const TCharset* given) {

@@ -155,6 +155,12 @@ void THTMLCONTEXT::addUnsureText(TBLOCK run) {
   addSurerText(run);
 }
 
+void THTMLCONTEXT::addUnsureLine(TBLOCK run) {
+  joinsUnsure = joinsSurer = false;
+  addUnsureText(run);
+  joinsUnsure = joinsSurer = false;
+}
+
 void THTMLCONTEXT::addCutWords(const std::vector<TBLOCK>& pieces, std::string_view instead) {
   constexpr uint32_t nearby = 20;
   const auto isBlank = [](uint8_t c) { return isAny(c, bitWhite); };

@@ -535,7 +535,5 @@ void THTMLCONTEXT::addContent(TBLOCK content) {
     content.advance(1);
     if (isAny(quote, bitQuote)) shown += TBLOCK::BlockBeforeChar(content, static_cast<char>(quote)).view();
   }
-  joinsUnsure = joinsSurer = false;
-  addUnsureText(toBlock(shown));
-  joinsUnsure = joinsSurer = false;
+  addUnsureLine(toBlock(shown));
 }

@@ -10,19 +10,18 @@ struct ScanLimits {
   static constexpr uint32_t headerSearch = 1048576;  // bytes in which the end of the header is looked for
   static constexpr uint32_t sectionDepth = 16;       // sections that name each other
   static constexpr uint32_t embedDepth = 3;          // messages within messages
-  static constexpr uint32_t otherTexts =
-      786432;  // of text judged besides the main one: its price, in bytes of links or twice that of words
-  static constexpr uint32_t otherSenders = 100;    // that From names and lists are asked for
-  static constexpr uint32_t innerLetters = 1000;   // within a message whose texts are read
-  static constexpr uint32_t innerText = 16;        // times its length that may be copied to read them,
-  static constexpr uint32_t innerLength = 65536;   // as if it had at least this many bytes
-  static constexpr uint32_t addressLength = 320;   // of addresses and names that are looked for in texts
-  static constexpr uint32_t messageId = 1024;      // bytes of a Message-ID that may hold another id
-  static constexpr uint32_t nameWords = 100;       // of a display name, compared with the address
-  static constexpr uint32_t senderEchoes = 65536;  // bytes of a display name's pieces that are listed
-  static constexpr uint32_t patternWords = 256;    // words of an address text that later ones may repeat
-  static constexpr uint32_t subjectTag = 1024;     // bytes of a filter's verdict before a subject
-  static constexpr uint32_t templateText = 65536;  // bytes of a subject, name or file name
-  static constexpr uint32_t markupPasses = 100;    // of cutting what virus scanners add to tags
-  static constexpr uint32_t earlierCauses = 16;    // cause headers of earlier scans that are read back
+  static constexpr uint32_t otherTexts = 786432;     // price of all that is judged besides the main text
+  static constexpr uint32_t otherSenders = 100;      // that From names and lists are asked for
+  static constexpr uint32_t innerLetters = 1000;     // within a message whose texts are read
+  static constexpr uint32_t innerText = 16;          // times its length that may be copied to read them,
+  static constexpr uint32_t innerLength = 65536;     // as if it had at least this many bytes
+  static constexpr uint32_t addressLength = 320;     // of addresses and names that are looked for in texts
+  static constexpr uint32_t messageId = 1024;        // bytes of a Message-ID that may hold another id
+  static constexpr uint32_t nameWords = 100;         // of a display name, compared with the address
+  static constexpr uint32_t senderEchoes = 65536;    // bytes of a display name's pieces that are listed
+  static constexpr uint32_t patternWords = 256;      // words of an address text that later ones may repeat
+  static constexpr uint32_t subjectTag = 1024;       // bytes of a filter's verdict before a subject
+  static constexpr uint32_t templateText = 65536;    // bytes of a subject, name or file name
+  static constexpr uint32_t markupPasses = 100;      // of cutting what virus scanners add to tags
+  static constexpr uint32_t earlierCauses = 16;      // cause headers of earlier scans that are read back
 };

@@ -51,15 +51,11 @@ TEST(TBlockVect, AddsUniqueEntries) {
   EXPECT_TRUE(vect.addUnique({}, true));
   EXPECT_TRUE(vect.addUnique({}, true));
   EXPECT_EQ(vect.count(), 5u);
-  EXPECT_FALSE(
-      vect.addUnique(toBlock("\xC0"
-                             "BC")));
-  EXPECT_TRUE(
-      vect.addName(toBlock("\xC0"
-                           "BC")));
-  EXPECT_FALSE(
-      vect.addName(toBlock("\xC0"
-                           "bc")));
+  // Accents make another name, but no other word.
+  EXPECT_TRUE(vect.addUnique(toBlock("Oslo")));
+  EXPECT_FALSE(vect.addUnique(toBlock("\xD6slo")));
+  EXPECT_TRUE(vect.addName(toBlock("\xD6slo")));
+  EXPECT_FALSE(vect.addName(toBlock("\xD6SLO")));
 }
 
 TEST(TBlockVect, NoticesWhatWasRemovedFromALongList) {

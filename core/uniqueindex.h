@@ -11,7 +11,6 @@
 class UniqueIndex {
  public:
   using Entry = std::function<TBLOCK(uint32_t)>;
-
   using Fold = CharTable<uint8_t>;  // that lasts
 
   // The lowest index of an entry equal to key (same length and bytes, through the fold), or -1; a null

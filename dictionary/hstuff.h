@@ -105,11 +105,11 @@ class HSTUFF {
   const TQKLINE* hashedFind(const SectionName& section, TBLOCK text) const {
     return hashedFind(sectionByName(section), text);
   }
-  const TQKLINE* hashedFindMD5Key(const SectionName& section, TBLOCK digest) const;  // for other programs
   // The same for addresses and domains: accents make another one.
   const TQKLINE* hashedFindName(const SectionName& section, TBLOCK name) const {
     return hashedFindName(sectionByName(section), name);
   }
+  const TQKLINE* hashedFindMD5Key(const SectionName& section, TBLOCK digest) const;  // for other programs
   // The first of the first n addresses that is listed; with domainOnly what stands behind their last "@".
   const TQKLINE* hashedFindFromBlockList(const SectionName& section, const TBLOCKVECT& items, uint32_t n,
                                          bool domainOnly) const;

@@ -167,8 +167,8 @@ class KeyIndex {
   void forLines(const WordMarks& word, const WordSections& sections, const WordMarks& next, Use use) const {
     if (sections.spelled & mark_ && !spelled_.empty()) {
       const size_t bucket = word.spelling % kBuckets;
-      const SpelledLine *line = &spelled_[0] + buckets_[bucket], *const end =
-                                                                     &spelled_[0] + buckets_[bucket + 1];
+      const SpelledLine* line = spelled_.data() + buckets_[bucket];
+      const SpelledLine* const end = spelled_.data() + buckets_[bucket + 1];
       const auto tryLine = [&] {
         if (line->spelling == word.spelling && line->next.mayBe(next)) use(line->line);
       };

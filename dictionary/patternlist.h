@@ -10,7 +10,7 @@
 
 class PatternList {
  public:
-  using Match = bool (*)(TBLOCK text, TBLOCK pattern);  // at most without case and accents
+  using Match = bool (*)(TBLOCK text, TBLOCK pattern);  // may ignore case and accents, no more
 
   explicit PatternList(Match matches = syntax::matchBuf) : matches_(matches) {}
 

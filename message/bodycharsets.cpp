@@ -24,7 +24,8 @@ void countCharZones(TQXMSG& message) {
       std::max({HighCharCount(message.textContext.text), HighCharCount(message.htmlContext.text),
                 HighCharCount(body.unsure.block())});
   body.textCharset.zoneUpdate(writableText(message));
-  TCharset counted = body.textCharset;  // with the page; but it marks letters of other scripts
+  // The page's counts have this text already. It only loses its markers.
+  TCharset counted = body.textCharset;
   counted.zoneUpdate(writable(body.unsure));
   message.header.subjectCharset.zoneUpdate(message.header.writableSubject());
 }

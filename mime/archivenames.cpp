@@ -316,8 +316,8 @@ class TarReader {
 
   static constexpr uint64_t kForText = 8;
   std::string record_;  // the last one, perhaps not whole yet
-  uint64_t at_ = 0,
-           next_ = 0;  // records; next_: by what the last header tells: other programs may find another
+  uint64_t at_ = 0;     // records that were read
+  uint64_t next_ = 0;   // the next header by what the last one tells: other programs may find another
   bool isTar_ = false;
   TarExtra extra_, common_;
   std::string text_;

@@ -306,8 +306,7 @@ void BLOCKMSG::addReading(BLOCKPART& part, const std::vector<HtmlDocument>& docu
   for (const HtmlDocument& document : documents) length += document.text.len;
   ShownTexts& reading = otherReadings.emplace_back();
   reading.parts = {&part};
-  if (reading.joined.capacity() < length && !reading.joined.addSpace(length - reading.joined.capacity()))
-    return;
+  if (!reading.joined.addSpace(length)) return;  // at once, so that views into it last
   for (HtmlDocument document : documents) {
     const uint32_t start = reading.joined.length();
     reading.joined.add(document.text);
