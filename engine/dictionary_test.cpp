@@ -221,6 +221,19 @@ TEST(Dictionary, LetsHonestLettersPassInEveryForm) {
        "Important: water off on Tuesday",
        "Dear tenant,<br>the water will be turned off on Tuesday from 9 to 12. Please contact us if this is a "
        "problem."},
+      {"an exporter's answer to a question",
+       "From: Ahmed Farouk <ahmed@delta-cotton.com>\r\nTo: Jane Miller <jane.miller@host.com>\r\n"
+       "Message-ID: <DB9PR04MB8411@DB9PR04MB8411.eurprd04.prod.outlook.com>\r\n",
+       "Your inquiry about cotton bags",
+       "<p>Dear Mrs. Jane,</p><p>Good day. Thank you for your inquiry. Kindly let us know the quantity and "
+       "size, so we can send you our best price. Samples are free of charge.</p><p>We are waiting for your "
+       "reply.<br>Best regards, Ahmed Farouk, Export Department</p>"},
+      {"a help desk's reminder",
+       "From: IT Helpdesk <helpdesk@host.com>\r\nTo: jane.miller@host.com\r\nMessage-ID: <5512@host.com>\r\n",
+       "Your password will expire in 5 days",
+       "Hello,<br>your network password expires in 5 days. Press Ctrl+Alt+Del to change it. If you are "
+       "working "
+       "from home, connect to the VPN first. Need help? Call extension 4100."},
   };
   for (const auto& c : cases) {
     TestHost host;
