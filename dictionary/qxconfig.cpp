@@ -91,7 +91,7 @@ class Reader {
     const TBLOCK whole = TBLOCK::BlockNextLine(text);
     TBLOCK line = whole.trimmed();
     // Half of a no-break space in UTF-8, as web pages have it.
-    while (!line.empty() && line.end() < whole.end() && line.back() == 0xC2)
+    while (!line.empty() && line.end() < whole.end() && line.back() == 0xC2 && *line.end() == 0xA0)
       line = line.first(line.len - 1).trimmed();
     return line.empty() || line.front() == '#' ? TBLOCK{} : line;
   }

@@ -40,7 +40,7 @@ TEST_F(QxConfigTest, ReadsProfilesAndCommonKeys) {
 TEST_F(QxConfigTest, SortsItemsIntoBlackAndWhiteLists) {
   const QxConfig config(
       "[Domain]\nSpam.Sample\n[whitedomain]\ngood.sample\n[ip]\n10.0.0.1\n10.0.0.1\n[QXPattern]\nAb\n"
-      "[blackurl]\nhttp://a\n[whitesubject]\nhello \xC2\xA0\n[unknown]\nx");
+      "[blackurl]\nhttp://a\n[whitesubject]\nhello \xC2\xA0\nT\xC2 \n[unknown]\nx");
   EXPECT_GE(config.blackDomains.findKey(toBlock("spam.SAMPLE")), 0);
   EXPECT_LT(config.blackDomains.findKey(toBlock("good.sample")), 0);
   EXPECT_GE(config.whiteDomains.findKey(toBlock("good.sample")), 0);
@@ -49,9 +49,10 @@ TEST_F(QxConfigTest, SortsItemsIntoBlackAndWhiteLists) {
   EXPECT_EQ(config.blackIps.count(), 2u);
   EXPECT_EQ(config.blackUrls[0].view(), "http://a");
   EXPECT_EQ(config.whiteSubjects[0].view(), "hello");
-  EXPECT_EQ(config.lineCount, 8u);
+  EXPECT_EQ(config.whiteSubjects[1].view(), "T\xC2");  // a letter of Latin-1
+  EXPECT_EQ(config.lineCount, 9u);
   ASSERT_EQ(config.problems.size(), 1u);
-  EXPECT_TRUE(config.problems[0].starts_with("configuration:14: [unknown]: no list has this name"));
+  EXPECT_TRUE(config.problems[0].starts_with("configuration:15: [unknown]: no list has this name"));
 }
 
 TEST_F(QxConfigTest, LayersFilesBeforeTheCallersText) {

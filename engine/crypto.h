@@ -31,12 +31,10 @@ class Crypto {
   static std::optional<STR> aesEncrypt(TBLOCK text, const Key& key, const Iv& iv);
   static std::optional<STR> aesDecrypt(TBLOCK text, const Key& key, const Iv& iv);
 
-  // A text under the time key of this moment as base64 behind a prefix, and back: the reader skips as many
-  // characters. A salt makes equal texts differ; both ends must agree on it.
-  static std::optional<STR> aesEncryptQuenvel(TBLOCK text, const char* prefix, bool salted,
-                                              uint64_t mixing);  // for other programs
-  static std::optional<STR> aesDecryptQuenvel(TBLOCK text, uint32_t skip, bool salted,
-                                              uint64_t mixing);  // for other programs
+  // For other programs: a text under the time key of this moment as base64 behind a prefix, and back: the
+  // reader skips as many characters. A salt makes equal texts differ; both ends must agree on it.
+  static std::optional<STR> aesEncryptQuenvel(TBLOCK text, const char* prefix, bool salted, uint64_t mixing);
+  static std::optional<STR> aesDecryptQuenvel(TBLOCK text, uint32_t skip, bool salted, uint64_t mixing);
 
  private:
   uint32_t aesTicTac_;

@@ -9,8 +9,7 @@
 // Those elements of the pivot that its match can begin with are marked `pivot`: a, b and c of `(a|b)?c`. The
 // first of them that matches takes a place in the text, the next ones follow it like any other element.
 // `placed_` counts those that are matched now:
-// - At 0 the next one takes a place: it is looked for from the given position on, and `place_` is where it
-// stands.
+// - At 0 the next one takes a place, `place_`: it is looked for from the given position on.
 // - At 1 that one can't just be undone: it moves on to its next place, and fails only at the end of the text.
 // - Above 1 a pivot element is undone like any other.
 // What holds pivot elements is marked `leads`. Even when it is only to be undone it tries its other
