@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "checks/checks.h"
@@ -55,7 +56,7 @@ struct HostLists {
   const char* mailbox;
 };
 
-constexpr uint64_t kForMessage = 512;  // what the price of each text in bytes is at least
+constexpr uint64_t kForMessage = 1024;  // what the price of each text in bytes is at least
 constexpr uint64_t kSearched = 16;  // bytes in which texts are looked for, for the price of one that is read
 
 // The budget that pays for what is judged besides a main text.
@@ -63,11 +64,15 @@ TextBudget& budgetOf(const TQXMSG& message) {
   return message.scan.texts ? *message.scan.texts : message.input.otherTexts;
 }
 
-// What it costs to judge a text: tags and what may be links make most of the work.
+// What it costs to judge a text: each dot may belong to a link.
 uint64_t priceOf(TBLOCK text) {
-  constexpr uint64_t kForSign = 8;
-  const auto signs = std::ranges::count_if(text, [](uint8_t c) { return c == '<' || c == '.'; });
-  return text.len / 2 + kForSign * static_cast<uint64_t>(signs);
+  constexpr uint64_t kForTag = 2, kForDot = 20;
+  uint64_t tags = 0, dots = 0;
+  for (const uint8_t c : text) {
+    tags += c == '<';
+    dots += c == '.';
+  }
+  return text.len / 2 + kForTag * tags + kForDot * dots;
 }
 
 // Reads the body. False when it isn't the main one and its texts are more than the budget pays for.
@@ -173,6 +178,7 @@ bool isInside(const ShownTexts& reading) {
 // is spam.
 void checkOtherReadings(const TQXMSG& message, Evidence& evidence, const HostLists& lists, bool inside) {
   std::unique_ptr<TQXMSG> other;
+  std::optional<bool> honest;  // the letters inside, each by itself
   for (const ShownTexts& reading : message.msg.otherReadings) {
     if (isInside(reading) != inside || !mayCondemn(message, evidence, reading)) continue;
     if (!budgetOf(message).pay(kForMessage)) return;
@@ -186,7 +192,10 @@ void checkOtherReadings(const TQXMSG& message, Evidence& evidence, const HostLis
     other->msg.takeTexts(reading);
     checkMessage(*other, lists.first, lists.second, lists.mailbox);
     if (other->evidence.spamState != QX_SPAM) continue;
-    if (reading.kind == ShownTexts::letters && areLettersHonest(message)) continue;
+    if (reading.kind == ShownTexts::letters) {
+      if (!honest) honest = areLettersHonest(message);
+      if (*honest) continue;
+    }
     evidence.restore(other->evidence);
     return;
   }

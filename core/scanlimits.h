@@ -10,7 +10,7 @@ struct ScanLimits {
   static constexpr uint32_t headerSearch = 1048576;  // bytes in which the end of the header is looked for
   static constexpr uint32_t sectionDepth = 16;       // sections that name each other
   static constexpr uint32_t embedDepth = 3;          // messages within messages
-  static constexpr uint32_t otherTexts = 786432;     // price of all that is judged besides the main text
+  static constexpr uint32_t otherTexts = 1835008;    // price of all that is judged besides the main text
   static constexpr uint32_t otherSenders = 100;      // that From names and lists are asked for
   static constexpr uint32_t innerLetters = 1000;     // within a message whose texts are read
   static constexpr uint32_t innerText = 16;          // times its length that may be copied to read them,
