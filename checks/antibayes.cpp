@@ -23,6 +23,6 @@ void checkAntiBayes(const TQXMSG& message, Evidence& evidence) {
   evidence.add(10 * std::min(subjectAntiBayesState(message.header.hdrSubject), 20), "SUBJECT ANTIBAYES");
 
   int32_t hidden = 0;
-  for (const TBLOCK text : message.htmlContext.invisibleTexts) hidden += checkAntiBayesBlock(text, 5, 20, 6);
+  for (const TBLOCK text : message.hiddenTexts()) hidden += checkAntiBayesBlock(text, 5, 20, 6);
   evidence.add(10 * std::min(hidden, 20), "$INVISIBLE ANTIBAYES");
 }

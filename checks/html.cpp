@@ -46,8 +46,10 @@ void checkHtml(const TQXMSG& message, Evidence& evidence) {
 void checkHtmlContext(const TQXMSG& message, Evidence& evidence) {
   const THTMLCONTEXT& html = message.htmlContext;
   if (message.msg.getHtmlBlock().empty()) return;
-  if (html.invisibleWordCount && !message.rules.hold("NoInvisibleWords"))
-    evidence.add(static_cast<int32_t>(10 * std::min(html.invisibleWordCount, 5u)), "$Invisible words");
+  uint32_t words = 0;
+  for (const TBLOCK text : message.hiddenTexts()) words += CountHiddenWords(text);
+  if (words && !message.rules.hold("NoInvisibleWords"))
+    evidence.add(static_cast<int32_t>(10 * std::min(words, 5u)), "$Invisible words");
 
   if (const TBLOCK image = html.anchorImage; !image.empty()) {
     constexpr const char* label = "Unsubscribe image";

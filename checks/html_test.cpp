@@ -45,6 +45,14 @@ TEST(Html, WhatItHidesAndHowItUnsubscribes) {
   EXPECT_EQ(causesInHtml(checkHtmlContext, hidden), "$Invisible words (30)");
   EXPECT_EQ(causesInHtml(checkHtmlContext, hidden, "[^NoInvisibleWords]\nfew: 4>Invisible=[a-z]\n"), "");
   EXPECT_EQ(causesOf(checkHtmlContext, "Subject: x\r\n\r\nHello"), "");
+  // A page has the same once more for phones, and a line of it for inboxes, which cut it off.
+  const std::string letter = "Our garden is open on Sunday and there will be cake";
+  const auto withHidden = [&](const std::string& text) {
+    return causesInHtml(checkHtmlContext, "<body><p>" + letter + "<p style='display:none'>" + text);
+  };
+  EXPECT_EQ(withHidden(letter), "");
+  EXPECT_EQ(withHidden("Our garden is open on Sun"), "");
+  EXPECT_EQ(withHidden(letter + " tea biscuits music dancing"), "$Invisible words (50)");
 
   const struct {
     const char *image, *causes;

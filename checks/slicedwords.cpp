@@ -10,17 +10,23 @@
 namespace {
 
 // Whether the first words of a text spell a word in pieces with few others between them; nothing when they
-// don't spell it.
+// don't spell it. A heading in spaced letters spells another word, however many of these are in it.
 std::optional<bool> isSliced(TBLOCK word, const TBLOCKVECT& words) {
   constexpr uint32_t firstWords = 100, longestFirst = 4, longestLater = 7, manyGaps = 5;
+  TBLOCK rest = word;
   uint32_t pieces = 0, gaps = 0;
   for (uint32_t i = 0; i < words.count() && i < firstWords; ++i) {
     const TBLOCK piece = words[i];
-    if (!piece.empty() && piece.len <= (pieces ? longestLater : longestFirst) &&
-        TBLOCK::EqualFolded(piece, word.first(piece.len))) {
+    const auto goesOn = [&] { return TBLOCK::EqualFolded(piece, rest.first(piece.len)); };
+    const bool areLetters = rest.len + pieces == word.len;
+    if (areLetters && piece.len == 1 && isAny(piece.front(), bitLetter) && !goesOn()) {
+      rest = word;
+      pieces = gaps = 0;
+    }
+    if (!piece.empty() && piece.len <= (pieces ? longestLater : longestFirst) && goesOn()) {
       ++pieces;
-      word.advance(piece.len);
-      if (word.empty()) return gaps / pieces < manyGaps;
+      rest.advance(piece.len);
+      if (rest.empty()) return gaps / pieces < manyGaps;
     } else if (pieces) {
       ++gaps;
     }

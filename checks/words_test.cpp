@@ -33,6 +33,8 @@ TEST(Words, InPiecesOrPadded) {
   } cases[] = {
       {"Buy vi ag ra today", "Sad words (100)"},
       {"Buy vi or ag or ra today", "Sad words (100)"},
+      {"V E R Y G O O D V I A G R A", "Sad words (100)"},
+      {"V I L L A G E F A I R : G R A N D O P E N I N G", ""},
       {"viag ra and lev itra", "Sad words (200)"},
       {"viagr a is one letter short of it", ""},  // the first piece is short
       {"vi and a few more words of this text and of that one and then ag, and so on to ra", ""},

@@ -103,7 +103,7 @@ struct HtmlFindings : HtmlLook {
   uint32_t lateImageCount = 0;  // after the body was closed
   uint32_t lineCount = 0;
   uint32_t linkExclamationCount = 0, popupCount = 0, formCount = 0, linkCount = 0;
-  uint32_t invisibleCharCount = 0, invisibleWordCount = 0, uselessAlphaCount = 0;
+  uint32_t invisibleCharCount = 0, uselessAlphaCount = 0;
   int32_t urlDecodeCount = 0;
   uint32_t tinyAlphaCount = 0, emptyLinkCount = 0, smallWordCount = 0;
   bool imageBeforeText = false, linkedImageBeforeText = false;
@@ -125,6 +125,9 @@ struct HtmlFindings : HtmlLook {
   uint32_t resolvedBytes = 0;    // in `resolvedUrls`
   uint32_t microdataRuns = 0;
 };
+
+// Words of an invisible text: two letters and more, without signs.
+uint32_t CountHiddenWords(TBLOCK text);
 
 // The public vocabulary of structured data in mail.
 inline constexpr char kMarkupVocabulary[] = "http://schema.org/";

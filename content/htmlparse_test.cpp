@@ -66,7 +66,7 @@ TEST_F(HtmlText, LeavesOutWhatIsHidden) {
     EXPECT_EQ(context.tinyAlphaCount, c.tiny) << c.html;
   }
   parse("<font color=white>ab, cd.e f1 \x81\xE9");
-  EXPECT_EQ(context.invisibleWordCount, 3u);
+  EXPECT_EQ(CountHiddenWords(context.invisibleTexts[0]), 3u);
   EXPECT_EQ(context.invisibleCharCount, 14u);
 }
 

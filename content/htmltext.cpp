@@ -301,16 +301,21 @@ void THTMLCONTEXT::doTurnedText(const THITEM& item) {
   }
 }
 
+uint32_t CountHiddenWords(TBLOCK text) {
+  uint32_t count = 0;
+  for (TBLOCK word; !(word = nextWord(text, bitWhiteSpace | bitComma | bitDot)).empty();)
+    count += word.len > 1 && std::ranges::all_of(word, [](uint8_t c) {
+               return BitChars[c] & bitLetter || kMarkers.has(c);
+             });
+  return count;
+}
+
 void THTMLCONTEXT::addInvisible(TBLOCK hidden) {
   invisibleCharCount += hidden.len;
   invisibleTexts.append(hidden);
-  for (TBLOCK word; !(word = nextWord(hidden, bitWhiteSpace | bitComma | bitDot)).empty();)
-    invisibleWordCount += word.len > 1 && std::ranges::all_of(word, [](uint8_t c) {
-                            return BitChars[c] & bitLetter || kMarkers.has(c);
-                          });
 }
 
 void THTMLCONTEXT::clearInvisible() {
-  invisibleCharCount = invisibleWordCount = 0;
+  invisibleCharCount = 0;
   invisibleTexts.empty();
 }

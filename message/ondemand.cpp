@@ -82,6 +82,10 @@ const STR& TQXMSG::alphaAlias() const {
       [this](STR& out) { getAlphaFromBlock(regexField("AlphaAlias"), mailboxes.fromMailbox.name, out); });
 }
 
+const TBLOCKVECT& TQXMSG::hiddenTexts() const {
+  return onDemand_.hiddenTexts.get([this](TBLOCKVECT& out) { findHiddenTexts(*this, out); });
+}
+
 const TBLOCKVECT& TQXMSG::senderEchoes() const {
   return onDemand_.senderEchoes.get([this](TBLOCKVECT& out) { findSenderEchoes(*this, out); });
 }

@@ -8,6 +8,7 @@
 
 #include "core/byteset.h"
 #include "core/secrethash.h"
+#include "message/stages.h"
 
 namespace {
 
@@ -72,6 +73,14 @@ class WordSet {
   std::vector<uint32_t> slots_;
 };
 
+// The words of texts, with room for those of so many bytes more.
+WordSet wordsOf(std::span<const TBLOCK> texts, uint64_t more) {
+  for (const TBLOCK text : texts) more += text.len + 1;
+  WordSet words(more);
+  for (const TBLOCK text : texts) forWords(text, [&](TBLOCK, uint32_t word, bool) { words.add(word); });
+  return words;
+}
+
 // Whether a digit or the like beside a word may stand for a letter of it.
 bool isDisguised(TBLOCK word, TBLOCK text) {
   constexpr auto isLetter = oneOf<"0123456789@$|">;
@@ -94,13 +103,7 @@ News newsIn(const TQXMSG& message, const ShownTexts& reading, const std::functio
   std::vector<TBLOCK> hosts;
   for (const TLINKITEM& link : *message.links.linksInUse) hosts.push_back(link.url.host);
   for (const TIMGITEM& image : message.htmlContext.images) hosts.push_back(image.image.host);
-  const auto setOf = [](std::span<const TBLOCK> list, uint64_t more) {
-    for (const TBLOCK text : list) more += text.len + 1;
-    WordSet words(more);
-    for (const TBLOCK text : list) forWords(text, [&](TBLOCK, uint32_t word, bool) { words.add(word); });
-    return words;
-  };
-  WordSet known = setOf(texts, reading.joined.length()), knownHosts = setOf(hosts, 0);
+  WordSet known = wordsOf(texts, reading.joined.length()), knownHosts = wordsOf(hosts, 0);
 
   uint32_t place = 0;                 // of the word, from 1 on
   uint32_t last = 0, beforeLast = 0;  // places of new ones
@@ -117,4 +120,20 @@ News newsIn(const TQXMSG& message, const ShownTexts& reading, const std::functio
   }
   news.isMuch |= count > 1 && 3 * count >= place;  // few words, but most are new
   return news;
+}
+
+void findHiddenTexts(const TQXMSG& message, TBLOCKVECT& out) {
+  const TBLOCKVECT& hidden = message.htmlContext.invisibleTexts;
+  if (!hidden.count()) return;
+  const TBLOCK shown[] = {message.body.content, message.header.hdrSubject};
+  WordSet known = wordsOf(shown, 0);
+  for (const TBLOCK text : hidden) {
+    uint32_t words = 0, others = 0;
+    forWords(text, [&](TBLOCK, uint32_t word, bool) {
+      ++words;
+      others += !known.has(word);
+    });
+    // The line that inboxes show beside the Subject ends where there was no more room, within a word.
+    if (!words || 4 * others > words) out.append(text);
+  }
 }

@@ -72,6 +72,7 @@ void listDomains(const TQXMSG& message, MailboxFacts& mailboxes, AttachmentFacts
 
 void getTabAdn(const TQXMSG& message, STR& adnTab);                   // headershape.cpp
 void writeLineLetters(const TQXMSG& message, STR& adnLines);          // words.cpp
+void findHiddenTexts(const TQXMSG& message, TBLOCKVECT& out);         // readings.cpp
 void findSenderEchoes(const TQXMSG& message, TBLOCKVECT& out);        // words.cpp
 void readUrls(const TQXMSG& message, UrlFacts& out);                  // urls.cpp
 void sampleUrls(const TQXMSG& message, SampleFacts& out);             // urls.cpp

@@ -79,6 +79,7 @@ struct TQXMSG {
   const STR& adnLines() const;
   const STR& alphaAlias() const;
   const STR& fingerprint() const;          // of the body, "LoSeHa"
+  const TBLOCKVECT& hiddenTexts() const;   // invisible ones that say what readers don't see elsewhere
   const TBLOCKVECT& senderEchoes() const;  // pieces of the sender's name that stand elsewhere too, "Sender"
   const RareShapes& rareShapes() const;
   const STRVECT& attachHashes() const;  // digests of attached files, "AttachHash"
@@ -133,7 +134,7 @@ struct TQXMSG {
     Lazy<HtmlPatterns> html;
     Lazy<STRVECT> tagParams, attachHashes;
     Lazy<STR> adnHtml, adnTagParam, adnText, adnLines, alphaAlias, fingerprint;
-    Lazy<TBLOCKVECT> senderEchoes;
+    Lazy<TBLOCKVECT> hiddenTexts, senderEchoes;
     Lazy<RareShapes> rareShapes;
     Lazy<UrlFacts> urls;
     Lazy<UnsubscribeFacts> unsubscribes;
