@@ -10,6 +10,17 @@ namespace {
 // Zones of TCharset.
 enum Zone : TCHARZONE { zLatin = 1, zCyrillic = 5, zGreek = 6, zAsian = 7, zOther = 9 };
 
+// Letters of words in Latin. Short ones may be look-alike letters of others, of which else "?" is left.
+int64_t countLatin(TBLOCK text) {
+  constexpr uint32_t shortest = 4;
+  int64_t letters = 0;
+  for (TBLOCK word; !(word = nextWord(text, bitWhite)).empty();) {
+    if (word.back() != '?' && !isAny(word.back(), bitLetter)) --word.len;
+    if (word.len >= shortest && word.all(bitLetter)) letters += word.len;
+  }
+  return letters;
+}
+
 // Whether all that is in another script stands below a letter in Latin, which may have so many letters less.
 bool isBelowLetter(const TQXMSG& message, uint32_t less) {
   const TBLOCK text = message.body.content;
@@ -17,12 +28,15 @@ bool isBelowLetter(const TQXMSG& message, uint32_t less) {
   const uint8_t* const start = std::adjacent_find(text.begin(), text.end(), [](uint8_t a, uint8_t b) {
     return a == '?' && (b == '?' || isAny(b, bitLetter));
   });
-  const auto letters = std::count_if(text.begin(), start, [](uint8_t c) { return isAny(c, bitLetter); });
+  const auto above = std::count_if(text.begin(), start, [](uint8_t c) { return isAny(c, bitLetter); });
   const TCharset& charset = message.body.textCharset;
   const uint32_t foreign =
       std::max({charset.zones[zCyrillic], charset.zones[zGreek], charset.zones[zAsian], charset.foreign});
+  // Firms repeat a notice in Latin below. An Asian text says much more in as many letters.
+  const int64_t below = charset.zones[zAsian] ? 0 : countLatin(TBLOCK::between(start, text.end()));
+  const int64_t letters = above + std::min<int64_t>(3 * above, below);
   const bool isInWords = 10 * uint64_t{charset.foreignInWords} > foreign;
-  return !isInWords && (!foreign || start != text.end()) && letters > 1 && letters + less > foreign;
+  return !isInWords && (!foreign || start != text.end()) && above > 1 && letters + less > foreign;
 }
 
 bool hasZone(const TQXMSG& message, Zone zone) {

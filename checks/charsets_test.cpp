@@ -54,6 +54,10 @@ TEST(Charsets, ForeignScriptsAreToldFromAccentsAndSymbols) {
        0, ""},
       {"Hello!\n\nЭто письмо предназначено только для адресата. Если вы получили его по ошибке, удалите его.",
        0, "Cyrillic text (200)"},
+      {"Hello Ann, see you on Sunday!\n\nЭто письмо предназначено только для адресата. Если вы получили его "
+       "по ошибке, удалите его и сообщите об этом нам.\nThis mail is for the addressee only. If you got it by "
+       "mistake, delete it and tell us.",
+       0, ""},
       {"Это письмо предназначено только для адресата. This mail is for the addressee only.", 0,
        "Cyrillic text (200)"},
       {"Yo\u0561r p\u0561ck\u0561ge f\u0561iled to \u0561rrive", 0, "Non-latin Language (300)"},
