@@ -36,10 +36,9 @@ struct office_config_s {
   std::vector<std::string> zipBlacklistSuffixes = {"xml", "jpg", "jpeg", "png", "tiff",
                                                    "tif", "svg", "wmf",  "emf", "vml"};
 
+  // Accepted in files, without any effect.
   uint32_t flateChunkSize = 4096;
   uint32_t flateMaliciousPeriod = 10;
-
-  // Accepted in files, without any effect.
   bool extractImages = false;
   uint32_t embeddedImagesCountLimit = 5;
 };

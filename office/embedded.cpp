@@ -33,9 +33,8 @@ constexpr std::pair<std::string_view, Type> kDocuments[] = {
 // Reads the files of one stream.
 class EmbeddedFiles {
  public:
-  EmbeddedFiles(const compound_dir_entry_s& entry, const office_config_s& config,
-                std::vector<compound_embedded_file_s>& files)
-      : stream_(*entry.stream), path_(entry.fullPath()), config_(config), files_(files) {}
+  EmbeddedFiles(const compound_dir_entry_s& entry, std::vector<compound_embedded_file_s>& files)
+      : stream_(*entry.stream), path_(entry.fullPath()), files_(files) {}
 
   // False when the stream is malformed. What can be read of it is there.
   bool read(Storage storage) {
@@ -160,7 +159,7 @@ class EmbeddedFiles {
     return true;
   }
   void unpack(std::string_view packed, uint32_t size, compound_embedded_file_s& file) const {
-    switch (inflateZlib(packed, {.chunk = config_.flateChunkSize, .ratio = -1}, file.data)) {
+    switch (inflateZlib(packed, {.ratio = -1}, file.data)) {
       case InflateResult::ok:
         break;
       case InflateResult::empty:
@@ -183,7 +182,6 @@ class EmbeddedFiles {
   static constexpr uint16_t kOleObject = 0x1011;  // the type of such records
   std::string_view stream_;
   std::string path_;
-  const office_config_s& config_;
   std::vector<compound_embedded_file_s>& files_;
 };
 
@@ -214,7 +212,7 @@ void readEmbeddedFiles(compound_document_s& document, const office_config_s& con
     const bool isFurther = limit && document.embeddedFiles.size() >= limit;
     if (isFurther) document.flags.set(CompoundFlag::embeddedFilesCountLimitReached);
     auto& files = isFurther ? document.furtherFiles : document.embeddedFiles;
-    if (!EmbeddedFiles(entry, config, files).read(kind->second))
+    if (!EmbeddedFiles(entry, files).read(kind->second))
       document.flags.set(CompoundFlag::invalidEmbeddedFiles);
   }
   if (!document.embeddedFiles.empty()) document.flags.set(CompoundFlag::embeddedFiles);

@@ -109,8 +109,7 @@ void addSamples(std::string& row, const PdfPredictor& predictor) {
 std::string decode(const Step& step, std::string_view data, const pdf_config_s& config, size_t most) {
   std::string out;
   if (step.filter->id == PdfFilterId::flate) {
-    const auto chunk = static_cast<uint32_t>(std::min<size_t>(most, 1 << 14));
-    inflateZlib(data, {.chunk = chunk, .ratio = -1, .most = most, .whole = false}, out);
+    inflateZlib(data, {.ratio = -1, .most = most, .whole = false}, out);
     return undo_predictor(std::move(out), step.predictor);
   }
   data = data.substr(0, most < data.size() / 5 ? 5 * most : data.npos);

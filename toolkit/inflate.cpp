@@ -3,6 +3,7 @@
 #include <sys/mman.h>
 
 #include <algorithm>
+#include <memory>
 #include <new>
 
 #include "toolkit/purse.h"
@@ -11,6 +12,7 @@ namespace {
 
 // A block may have tables of its own, and no data.
 constexpr uint64_t kForBlock = 1000, kForByte = 4;
+constexpr size_t kPiece = 1 << 17;  // of what comes out before it is paid and kept; most streams have less
 
 }  // namespace
 
@@ -32,7 +34,6 @@ Inflater::Inflater(std::string_view packed, int windowBits) : packed_(packed.sub
 }
 
 size_t Inflater::read(char* out, size_t size) {
-  constexpr size_t kPiece = 1 << 16;  // of what comes out before it is paid
   constexpr int kBehindBlock = 128;
   size_t written = 0;
   for (bool goesOn = true; goesOn && (code_ == Z_OK || code_ == Z_BUF_ERROR);) {
@@ -58,30 +59,31 @@ InflateResult inflateZlib(std::string_view data, const InflateLimits& limits, st
   Inflater inflater(data);
   if (inflater.damaged()) return InflateResult::internal;
   if (!limits.whole) inflater.ignoreChecksum();
-  std::string chunk(limits.chunk, '\0');
-  uint32_t passes = 0;
+  const auto piece = std::make_unique_for_overwrite<char[]>(kPiece);
+  // Bytes from one test of the ratio to the next. The end counts as that of its chunk.
+  const uint64_t period = limits.ratio == -1 ? UINT64_MAX : uint64_t{limits.chunk} * limits.period;
   InflateResult result = InflateResult::ok;
-  for (size_t produced = chunk.size(); produced == chunk.size() && !inflater.damaged();) {
-    produced = inflater.read(chunk.data(), chunk.size());
+  for (bool goesOn = true; goesOn;) {
+    const uint64_t before = out.size(), room = std::min<uint64_t>(limits.most - before, kPiece);
+    const auto size = static_cast<size_t>(std::min<uint64_t>({kPiece, period - before % period, room + 1}));
+    const size_t produced = inflater.read(piece.get(), size);
     if (inflater.damaged() && limits.whole) {
       result = InflateResult::damaged;
       break;
     }
-    if (produced > limits.most - out.size()) {
-      if (limits.whole) result = InflateResult::malicious;
-      break;
-    }
-    // Makes room at once for what all of the data promises: moving much of it costs more than inflating it.
-    const uint64_t taken = inflater.taken();
-    const uint64_t promised = taken ? (out.size() + produced) * data.size() / taken : 0;
-    makeRoom(out, produced,
-             static_cast<size_t>(std::min({promised, limits.most - out.size(), Purse::room() / kForByte})));
-    out.append(chunk, 0, produced);
-    if (limits.ratio != -1 && produced && taken && ++passes % limits.period == 0 &&
-        out.size() > static_cast<uint64_t>(limits.ratio) * taken) {
+    goesOn = produced == size && produced <= room;
+    const uint64_t length = before + produced, taken = inflater.taken();
+    const bool isTested = goesOn ? length % period == 0 : length % period > period - limits.chunk;
+    if ((produced > room && limits.whole) ||
+        (isTested && length > static_cast<uint64_t>(limits.ratio) * taken)) {
       result = InflateResult::malicious;
       break;
     }
+    // Makes room at once for what all of the data promises: moving much of it costs more than inflating it.
+    const uint64_t promised = goesOn ? length * (data.size() - taken) / taken : 0;
+    makeRoom(out, produced,
+             static_cast<size_t>(std::min({promised, limits.most - before, Purse::room() / kForByte})));
+    out.append(piece.get(), std::min(produced, static_cast<size_t>(room)));
   }
   if (result != InflateResult::ok) out.clear();
   // Streams that promised more than they had mustn't hold the room: many of them would use up a 32-bit host.

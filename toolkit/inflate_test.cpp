@@ -36,7 +36,7 @@ TEST(InflateTest, GivesWhatAStreamHasWithinItsLimits) {
       {"bomb", bomb, usual, InflateResult::malicious, ""},
       {"bomb allowed", bomb, unlimited, InflateResult::ok, zeros},
       {"bomb too short for a test", bomb, late, InflateResult::ok, zeros},
-      {"as much as fits", deflated(zeros + "."), lenient, InflateResult::ok, zeros.substr(0, 98304)},
+      {"as much as fits", deflated(zeros + "."), lenient, InflateResult::ok, zeros},
       {"beyond the budget", deflated(zeros + "."), unlimited, InflateResult::malicious, ""},
   };
   for (const auto& c : cases) {
