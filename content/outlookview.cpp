@@ -1,6 +1,7 @@
 #include "content/outlookview.h"
 
 #include <algorithm>
+#include <vector>
 
 #include "core/compare.h"
 
@@ -28,7 +29,7 @@ uint32_t lettersIn(TBLOCK html) {
           html = html.from(end < 0 ? html.len : static_cast<uint32_t>(end));
           break;
         }
-      cutAt(html, ">");
+      TBLOCK::BlockBeforeChar(html, '>');
     } else if (c == '&') {
       while (!html.empty() && html.front() != ';' && html.front() > ' ') html.advance(1);
     } else {
@@ -44,21 +45,20 @@ uint32_t lettersIn(TBLOCK html) {
 bool WriteOutlookView(TBLOCK page, STR& out) {
   constexpr std::string_view opening = "<!--[if", closing = "<![endif]";
   constexpr uint32_t kLongestCondition = 200;
-  if (syntax::find(page, opening) < 0) return false;
   uint32_t letters = 0;
-  out.clear();
+  std::vector<TBLOCK> view;
   while (true) {
-    out.add(cutAt(page, opening));
+    view.push_back(cutAt(page, opening));
     if (page.empty()) break;
     TBLOCK start = page.first(kLongestCondition);
     const TBLOCK condition = cutAt(start, "]");
     if (!start.view().starts_with('>') || !syntax::contains(condition, "mso")) {
-      out += opening;  // for Word, or browsers of old
+      view.push_back(toBlock(opening));  // for Word, or browsers of old
       continue;
     }
     page.advance(condition.len + 2);
     TBLOCK text = cutAt(page, closing);
-    cutAt(page, ">");
+    TBLOCK::BlockBeforeChar(page, '>');
     if (condition.find('!') >= 0) continue;  // for all others
     // Where others see it, too, a comment opens behind it.
     const size_t open = text.view().rfind("<!--");
@@ -66,7 +66,10 @@ bool WriteOutlookView(TBLOCK page, STR& out) {
         open != std::string_view::npos && text.view().find("-->", open) == std::string_view::npos;
     if (isForAll) text = text.first(static_cast<uint32_t>(open));
     if (!isForAll) letters += lettersIn(text);
-    out.add(text);
+    view.push_back(text);
   }
-  return letters >= kFewLetters;
+  if (letters < kFewLetters) return false;
+  out.clear();
+  for (const TBLOCK text : view) out.add(text);
+  return true;
 }
