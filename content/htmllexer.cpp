@@ -2,10 +2,12 @@
 
 #include <algorithm>
 #include <cstring>
+#include <functional>
 #include <optional>
 #include <string_view>
 
 #include "content/htmlentity.h"
+#include "core/byteset.h"
 #include "core/compare.h"
 #include "core/direction.h"
 #include "core/runs.h"
@@ -292,6 +294,8 @@ TBLOCK DecodeHtmlRun(WBLOCK run, TCharset& charset, bool keepLines, RunKind kind
     bool isWritten = true;
     if (!plain || shown != byte || isSoftHyphen) {
       flush(rest.ptr);
+      if (shown.value_or(last) == ' ' && !keepLines && kind != RunKind::address)
+        cutBefore(next, std::not_fn(oneOf<" \t\f\r\n">));  // more of them aren't shown
       pending = next.ptr;
       const uint8_t* const end = out;
       if (shown) out = AppendCharacter(*shown, run.ptr, out);

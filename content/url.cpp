@@ -75,7 +75,8 @@ void TBLOCKURL::parseUrl(TBLOCK text, const HSTUFF* dico) {
       break;
     }
     default: {
-      path = cutBefore(rest, isQueryStart);
+      path = textBefore(textBefore(rest, '#'), '?');
+      rest.advance(path.len);
       cutBefore(rest, std::not_fn(isQueryStart));
       query = rest;
       host = cutBefore(path, isSlash);
