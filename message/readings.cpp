@@ -15,6 +15,14 @@ namespace {
 constexpr uint32_t kShortestWord = 3;
 constexpr uint32_t kAmong = 25;  // words of which three different new ones may say something
 
+// What words are compared by: letters without case and accents, and 0 for all else.
+constexpr CharTable<uint8_t> kLetters = [] {
+  CharTable<uint8_t> letters{};
+  for (int c = 0; c < 256; ++c)
+    if (BitChars[c] & bitLetter) letters[c] = TBLOCK::LowerConvTable[c];
+  return letters;
+}();
+
 // What mail hosts write into their reports.
 constexpr std::string_view kReportWords =
     "reporting mta dns postfix queue arrival date original final recipient rcpt rfc message mail "
@@ -30,18 +38,17 @@ template <class Function>
 void forWords(TBLOCK text, Function f) {
   static const uint64_t factor = uint64_t{secretHash(toBlock("1"), TBLOCK::NoConvTable)} << 32 |
                                  secretHash(toBlock("2"), TBLOCK::NoConvTable) | 1;
-  const auto isLetter = [](uint8_t c) { return (BitChars[c] & bitLetter) != 0; };
   const auto endsUrl = [](uint8_t c) { return c <= ' ' || c == '>'; };
   bool isInHost = false;
   for (const uint8_t *p = text.begin(), *const end = text.end(); p != end;) {
-    if (!isLetter(*p)) {
+    if (!kLetters[*p]) {
       if (endsUrl(*p)) isInHost = false;
       p = isInHost && *p == '/' ? std::find_if(p, end, endsUrl) : p + 1;
       continue;
     }
     const uint8_t* const start = p;
     uint64_t hash = 0;
-    for (; p != end && isLetter(*p); ++p) hash = (hash + TBLOCK::LowerConvTable[*p]) * factor;
+    for (uint8_t letter; p != end && (letter = kLetters[*p]) != 0; ++p) hash = (hash + letter) * factor;
     const auto length = static_cast<uint32_t>(p - start);
     if (p != end && *p == ':' && TBLOCK::between(p, end).view().starts_with("://")) {
       isInHost = true;
