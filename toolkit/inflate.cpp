@@ -14,6 +14,16 @@ namespace {
 constexpr uint64_t kForBlock = 1000, kForByte = 4;
 constexpr size_t kPiece = 1 << 17;  // of what comes out before it is paid and kept; most streams have less
 
+// Whether a zlib stream that has ended has the checksum of its text, which comes in two pieces.
+bool hasChecksum(std::string_view stream, std::string_view text, std::string_view more) {
+  uLong sum = adler32(0, nullptr, 0);
+  for (const std::string_view piece : {text, more})
+    sum = adler32_z(sum, reinterpret_cast<const Bytef*>(piece.data()), piece.size());
+  const char stored[] = {static_cast<char>(sum >> 24), static_cast<char>(sum >> 16),
+                         static_cast<char>(sum >> 8), static_cast<char>(sum)};
+  return stream.ends_with(std::string_view(stored, sizeof stored));
+}
+
 }  // namespace
 
 void makeRoom(std::string& out, size_t more, size_t promised) {
@@ -58,7 +68,7 @@ InflateResult inflateZlib(std::string_view data, const InflateLimits& limits, st
   if (data.empty()) return InflateResult::empty;
   Inflater inflater(data);
   if (inflater.damaged()) return InflateResult::internal;
-  if (!limits.whole) inflater.ignoreChecksum();
+  inflater.ignoreChecksum();  // worked out at the end: most of what grows beyond the limits never gets there
   const auto piece = std::make_unique_for_overwrite<char[]>(kPiece);
   // Bytes from one test of the ratio to the next. The end counts as that of its chunk.
   const uint64_t period = limits.ratio == -1 ? UINT64_MAX : uint64_t{limits.chunk} * limits.period;
@@ -67,7 +77,11 @@ InflateResult inflateZlib(std::string_view data, const InflateLimits& limits, st
     const uint64_t before = out.size(), room = std::min<uint64_t>(limits.most - before, kPiece);
     const auto size = static_cast<size_t>(std::min<uint64_t>({kPiece, period - before % period, room + 1}));
     const size_t produced = inflater.read(piece.get(), size);
-    if (inflater.damaged() && limits.whole) {
+    const auto isSound = [&] {
+      if (!inflater.ended()) return !inflater.damaged();
+      return hasChecksum(data.substr(0, inflater.taken()), out, {piece.get(), produced});
+    };
+    if (limits.whole && !isSound()) {
       result = InflateResult::damaged;
       break;
     }
