@@ -102,7 +102,7 @@ void ElementStack::renewLooks(size_t first) {
 }
 
 void ElementStack::leaveForeign() {
-  constexpr const char* holdsHtml[] = {
+  static constexpr const char* holdsHtml[] = {
       "foreignobject", "desc", "title", "annotation-xml", "mi", "mo", "mn", "ms", "mtext"};
   while (elements_.back().flags & tiForeign && !syntax::isAnyOf(elements_.back().names.tag, holdsHtml))
     closeTop();
