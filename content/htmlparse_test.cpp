@@ -172,6 +172,7 @@ TEST_F(HtmlText, KeepsApartWhatIsntSurelySeen) {
         "<select><option>ab</select>", "<input value=ab>"}) {
     EXPECT_EQ(unsure(std::string(element) + " cd"), "ab") << element;
     EXPECT_EQ(sure(), "cd") << element;
+    EXPECT_EQ(context.invisibleTexts.count(), 0u) << element;
   }
   for (const char* seen :
        {"<i style='cursor:x;-webkit-hyphens:auto;-premailer-x:1;mso-x:1;transform:none'>ab</i>",

@@ -206,7 +206,8 @@ void THTMLCONTEXT::doText(const THITEM& item) {
   const Look& look = elements.look();
   const bool isSeen = look.isSeen();
   setFlag(hcfInvisibleChars, !isSeen);
-  if (!isSeen && run.len > 1) addInvisible(run);
+  // What a click shows, and some programs show without one, isn't hidden.
+  if (!isSeen && !(look.doubts & ldDisplay) && run.len > 1) addInvisible(run);
 
   const bool isTooLong = (look.strains & lsNoWrap && text.len - lineStart + run.len > kLongestLine) ||
                          (look.strains & lsOwnLines && item.flags & hifLongLine);
