@@ -21,7 +21,8 @@ int64_t countLatin(TBLOCK text) {
   return letters;
 }
 
-// Whether all that is in another script stands below a letter in Latin, which may have so many letters less.
+// Whether all that is in another script stands below a letter in Latin, which may have so many letters less,
+// and another fifth, as translations have.
 bool isBelowLetter(const TQXMSG& message, uint32_t less) {
   const TBLOCK text = message.body.content;
   // Of foreign letters "?" is left.
@@ -36,7 +37,7 @@ bool isBelowLetter(const TQXMSG& message, uint32_t less) {
   const int64_t below = charset.zones[zAsian] ? 0 : countLatin(TBLOCK::between(start, text.end()));
   const int64_t letters = above + std::min<int64_t>(3 * above, below);
   const bool isInWords = 10 * uint64_t{charset.foreignInWords} > foreign;
-  return !isInWords && (!foreign || start != text.end()) && above > 1 && letters + less > foreign;
+  return !isInWords && (!foreign || start != text.end()) && above > 1 && letters + letters / 4 + less > foreign;
 }
 
 bool hasZone(const TQXMSG& message, Zone zone) {

@@ -65,6 +65,11 @@ TEST(Charsets, ForeignScriptsAreToldFromAccentsAndSymbols) {
   };
   for (const auto& c : cases) EXPECT_EQ(scriptsIn(c.text, c.switches), c.causes) << c.text;
 
+  // A translation below, which may be longer.
+  EXPECT_EQ(scriptsIn(repeated("The contract is attached. ", 40) +
+                      repeated("Договор прилагается к письму. ", 40)),
+            "");
+
   // Answers keep the Subject of what they answer.
   const auto inThread = [](const std::string& fields, const std::string& text) {
     return causesOf(checkNonLatin,
