@@ -298,6 +298,27 @@ TEST(Dictionary, TakesNoOffenceAtHonestForms) {
   }
 }
 
+TEST(Dictionary, TakesNoOffenceAtOtherCountries) {
+  const struct {
+    const char *from, *to, *subject, *charset;
+  } cases[] = {
+      {"giulia@libero.it", "info@shop.com", "Informazioni sul corso", "utf-8"},
+      {"sabine@web.de", "jane@shop.com", "versand nach deutschland", "iso-8859-1"},
+      {"ivana@net.hr", "jane@shop.com", "Upit za apartman u srpnju", "utf-8"},
+      {"wang19880512@163.com", "jane@shop.com", "Price list", "gb18030"},
+  };
+  for (const auto& c : cases) {
+    TestHost host;
+    host.record.profile = "PlainCause";
+    host.scan(
+        std::string("From: ") + c.from + "\r\nTo: " + c.to + "\r\nSubject: " + c.subject +
+        "\r\nDate: Mon, 01 Jul 2024 10:00:00 +0000\r\nMessage-ID: <1@house.com>\r\nMIME-Version: 1.0\r\n"
+        "Content-Type: text/plain; charset=" +
+        c.charset + "\r\n\r\nAnna, 0170 5550123\r\n");
+    EXPECT_LT(host.record.score, 60) << c.subject << ": " << host.cause;
+  }
+}
+
 // Whoever sends spam writes them, too.
 TEST(Dictionary, TakesLittleOffForWhatSendersWrite) {
   const struct {
