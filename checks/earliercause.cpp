@@ -21,7 +21,7 @@ void checkSpamCause(const TQXMSG& message, Evidence& evidence) {
     evidence.add(150, "$Forged spamcause");
     return;
   }
-  const TBLOCK then = programCodes(message.shapes.hdr), now = programCodes(message.shapes.rawHdr);
+  const TBLOCK then = programCodes(message.hdr()), now = programCodes(message.shapes.rawHdr);
   int32_t points = 0;
   for (uint32_t i = 0; i < std::min(then.len, now.len); ++i)
     if (i != encoding && then[i] != now[i]) points += 40;

@@ -12,7 +12,7 @@ TEST(EarlierCause, BelongsToTheMessage) {
   for (const auto& c : cases) {
     TestMessage message;
     message.read("Received: from a by b\r\n\r\n");
-    message.shapes.hdr = c.hdr;
+    message.marks.hdr = c.hdr;
     message.shapes.rawHdr = c.rawHdr;
     checkSpamCause(message, message.evidence);
     EXPECT_EQ(message.causes(), "");

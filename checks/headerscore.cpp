@@ -39,7 +39,7 @@ class FieldLine {
 
 // Looks the header's shape up, with n of the codes behind its last "@".
 void checkShape(const TQXMSG& message, Evidence& evidence, uint32_t n) {
-  const TBLOCK shape = message.shapes.hdr.block();
+  const TBLOCK shape = message.hdr().block();
   const size_t at = shape.view().rfind('@');
   const TBLOCK key = shape.first(at == std::string_view::npos ? n : static_cast<uint32_t>(at) + 1 + n);
   const TQKLINE* line = message.dico->hashedFind("SpamHdr", key);

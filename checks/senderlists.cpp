@@ -35,7 +35,7 @@ void checkEmails(const TQXMSG& message, Evidence& evidence, bool isWhite) {
   const SenderLists& lists = isWhite ? white : black;
   const HSTUFF& dico = message.dico.index();
   const MailboxFacts& mailboxes = message.mailboxes;
-  const TBLOCKVECT& emails = mailboxes.emails;
+  const TBLOCKVECT& emails = message.emails();
   const auto score = [&](const TQKLINE* line, std::string label, bool withText = false) {
     if (!line) return;
     if (withText) label += dico.lineText(*line).view();

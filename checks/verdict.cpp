@@ -98,12 +98,6 @@ void prepare(TQXMSG& other, const TQXMSG& message) {
   other.host.profiles = message.host.profiles;
 }
 
-// Makes it ready to be judged in place of one that other mail programs show in another way.
-void prepareAnew(TQXMSG& other, const TQXMSG& message) {
-  prepare(other, message);
-  other.setParams(message.host.params.c_str());
-}
-
 // Judges the message as other programs read its source. What is spam or a virus there counts.
 void checkOtherSource(const TQXMSG& message, Evidence& evidence, const HostLists& lists) {
   constexpr int32_t most = 3;
@@ -112,7 +106,8 @@ void checkOtherSource(const TQXMSG& message, Evidence& evidence, const HostLists
       !budgetOf(message).pay(kForMessage + text.size() / kSearched))
     return;
   const auto other = std::make_unique<TQXMSG>();
-  prepareAnew(*other, message);
+  prepare(*other, message);
+  other->setParams(message.host.params.c_str());
   ++other->scan.sourceReadings;
   other->loadFromBlock(text.block());
   checkMessage(*other, lists.first, lists.second, lists.mailbox);
@@ -183,13 +178,11 @@ void checkOtherReadings(const TQXMSG& message, Evidence& evidence, const HostLis
     if (isInside(reading) != inside || !mayCondemn(message, evidence, reading)) continue;
     if (!budgetOf(message).pay(kForMessage)) return;
     if (!other) other = std::make_unique<TQXMSG>();
-    prepareAnew(*other, message);
+    prepare(*other, message);
     other->scan.user.switches &= ~QX_CHECK_VIRUS;
     other->scan.isReading = true;
     other->scan.hasAnyScript = reading.kind == ShownTexts::files;
-    other->loadFromBlock(message.input.source);
-    other->parseHeader();
-    other->msg.takeTexts(reading);
+    other->loadReading(message, reading);
     checkMessage(*other, lists.first, lists.second, lists.mailbox);
     if (other->evidence.spamState != QX_SPAM) continue;
     if (reading.kind == ShownTexts::letters) {

@@ -80,7 +80,7 @@ bool checkDuplicateLetter(const TQXMSG& message, Evidence& evidence) {
 
 void checkGuiltyWords(TQXMSG& message) {
   constexpr uint32_t firstWords = 200;
-  WBLOCK subject = message.header.writableSubject();
+  WBLOCK subject = message.headerTexts.subject.writable().at(message.header.hdrSubject);
   const WBLOCK content = writable(message.body.marked).at(message.body.content);
   CheckForgedChars(subject);
   CheckForgedChars(content);

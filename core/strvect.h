@@ -15,6 +15,14 @@ class STRVECT {
   using iterator = const_iterator;
   using value_type = STR;
 
+  STRVECT() = default;
+  STRVECT(STRVECT&&) = default;
+  STRVECT(const STRVECT& other) {
+    for (const STR& s : other) append(s);
+  }
+  STRVECT& operator=(STRVECT&&) = default;
+  STRVECT& operator=(const STRVECT& other) { return *this = STRVECT(other); }
+
   uint32_t count() const { return static_cast<uint32_t>(strings_.size()); }
   bool isEmpty() const { return strings_.empty(); }
   const STR& operator[](uint32_t i) const { return *strings_[i]; }

@@ -159,7 +159,7 @@ bool hasEmptyBody(const TQXMSG& message) {
          std::ranges::all_of(msg.parts, [&](const BLOCKPART* part) { return msg.isMain(part); });
 }
 
-void readContentIds(const TQXMSG& message, AttachmentFacts& attachments, IdFacts& ids) {
+void readContentIds(const TQXMSG& message, AttachmentFacts& attachments) {
   STR shape;
   for (int32_t i = attachments.cid.first(); i >= 0; attachments.cid.next(i)) {
     const TBLOCK id = attachments.cid.getBlock(i);
@@ -167,6 +167,6 @@ void readContentIds(const TQXMSG& message, AttachmentFacts& attachments, IdFacts
     attachments.adnCid.append(shape);
     TMIMEOLEID oleId(message.pool);
     oleId.parse(id, message.header.hdrDateParsed);
-    if (oleId.isMimeOle) ids.dateList.push_back(std::move(oleId));
+    if (oleId.isMimeOle) attachments.clockIds.push_back(std::move(oleId));
   }
 }

@@ -27,5 +27,4 @@ void countCharZones(TQXMSG& message) {
   // The page's counts have this text already. It only loses its markers.
   TCharset counted = body.textCharset;
   counted.zoneUpdate(writable(body.unsure));
-  message.header.subjectCharset.zoneUpdate(message.header.writableSubject());
 }

@@ -31,7 +31,7 @@ void parseAttachedLinks(const TQXMSG& message, AttachmentFacts& attachments, Lin
 void writeDomainPatterns(const TQXMSG& message, LinkFacts& links) {
   TBLOCKVECT names;
   names.loadFromStrings(links.domain, false);
-  STR text = message.shapes.hdr + ';';
+  STR text = message.hdr() + ';';
   text.add(message.header.hdrFrom);
   text += ';';
   appendJoined(names, text);
@@ -49,14 +49,13 @@ void writeDomainPatterns(const TQXMSG& message, LinkFacts& links) {
   }
 }
 
-void listDomains(const TQXMSG& message, MailboxFacts& mailboxes, AttachmentFacts& attachments,
-                 LinkFacts& links) {
+void listDomains(const TQXMSG& message, AttachmentFacts& attachments, LinkFacts& links) {
   const auto list = [&](TBLOCK name, STRVECT& names) {
     links.tld.addName(extractUrlTld(message.dico.index(), names.append(LowerDomain(name)).block()));
   };
-  ParseEmailAddresses(mailboxes.emails, mailboxes.emailMailboxes, &message.dico.index());
+  ParseEmailAddresses(links.emails, links.emailMailboxes, &message.dico.index());
   ParseEmailAddresses(attachments.attachEmail, attachments.attachMailboxes, &message.dico.index());
-  for (const TMAILBOX& box : mailboxes.emailMailboxes) list(box.domain, links.emailDomain);
+  for (const TMAILBOX& box : links.emailMailboxes) list(box.domain, links.emailDomain);
   for (const TMAILBOX& box : attachments.attachMailboxes) list(box.domain, attachments.attachEmailDomain);
 
   const auto listHost = [&](TBLOCK name) {

@@ -1,6 +1,4 @@
 // The links of a body and whom they lead to.
-#include <arpa/inet.h>
-
 #include "core/compare.h"
 #include "core/domainname.h"
 #include "message/stages.h"
@@ -10,8 +8,6 @@ namespace {
 // Home pages that the footers of virus scanners link to.
 constexpr const char* kVendorPages[] = {"http://www.avast.com", "http://www.avg.com", "http://www.eset.com"};
 
-constexpr uint32_t kLongestIp = 46;
-
 }  // namespace
 
 void collectLinks(TQXMSG& message) {
@@ -20,7 +16,7 @@ void collectLinks(TQXMSG& message) {
   message.links.linksInUse->dico = &message.dico.index();
 
   // Finding and adding links decodes them in place, so not those of the Subject itself.
-  message.links.subject = STR(message.header.hdrSubject);
+  message.links.subject = message.header.markedSubject;
   WBLOCK rest = writable(message.links.subject);
   for (WBLOCK url; url = TBLOCKURL::FindUrl(rest, &message.dico.index()), !url.empty();)
     message.links.linksInUse->add(url, toBlock("HttpInSubject"), nullptr);
@@ -38,22 +34,10 @@ void collectLinks(TQXMSG& message) {
   }
 }
 
-void listContacts(const TQXMSG& message, HostFacts& host, MailboxFacts& mailboxes, BodyFacts& body,
-                  LinkFacts& links) {
-  links.linksInUse->getMailtoEmails(mailboxes.emails);
+void listContacts(const TQXMSG& message, BodyFacts& body, LinkFacts& links) {
+  links.linksInUse->getMailtoEmails(links.emails);
   links.linksInUse->getPhoneFromTelUrl(body.phones);
   links.linksInUse->getdHttpTldList(links.tld);
   message.htmlContext.images.getdHttpTldList(links.tld);
   links.tld.addName(extractUrlTld(message.dico.index(), message.header.hdrMessageId));
-
-  // IPv6 addresses in their one canonical form.
-  for (uint32_t i = 0; i < host.ip.count(); ++i) {
-    if (host.ip[i].len > kLongestIp || host.ip[i].find(':') < 0) continue;
-    in6_addr address;
-    char text[INET6_ADDRSTRLEN];
-    if (inet_pton(AF_INET6, STR(host.ip[i]).c_str(), &address) != 1 ||
-        !inet_ntop(AF_INET6, &address, text, sizeof text) || syntax::isSame(host.ip[i], text))
-      continue;
-    host.ip.set(host.ipv6Texts.append(STR(text)).block(), i);
-  }
 }

@@ -38,9 +38,9 @@ char gapLetter(const _FILETIME& a, const _FILETIME& b) {
 
 void getDatesAdn(const TQXMSG& message, STR& out) {
   const mailtime_t date = message.header.hdrDateParsed.utc;
-  const TMIMEOLEID &id = message.ids.messageIdValue, *const contentId = message.ids.dateList.empty()
-                                                                            ? nullptr
-                                                                            : &message.ids.dateList.front();
+  const TMIMEOLEID& id = message.ids.messageIdValue;
+  const std::deque<TMIMEOLEID>& contentIds = message.attachments.clockIds;
+  const TMIMEOLEID* const contentId = contentIds.empty() ? nullptr : &contentIds.front();
   const TMIMEOLEBOUND& bound = message.ids.mimeOleBound;
   const TTHREADINDEX& thread = message.ids.threadIndex;
 

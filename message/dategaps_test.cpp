@@ -14,8 +14,8 @@ _FILETIME stamp(int64_t seconds, int64_t milliseconds = 0) {
 
 struct DateGaps : testing::Test, TestMessage {
   std::string gaps() {
-    getDatesAdn(*this, shapes.adnDates);
-    return shapes.adnDates;
+    getDatesAdn(*this, marks.adnDates);
+    return marks.adnDates;
   }
 };
 
@@ -67,9 +67,9 @@ TEST_F(DateGaps, BetweenAllClocks) {
   ids.threadIndex.time = kDate + 25 * 3600;
   ids.threadIndex.stamp = stamp(kDate, 5);  // too near to count
   EXPECT_EQ(gaps(), "010<z<0####");
-  ids.dateList.emplace_back();
-  ids.dateList.back().stamp = kDate + 5;
-  ids.dateList.back().fileTime = stamp(kDate - 5);
+  attachments.clockIds.emplace_back();
+  attachments.clockIds.back().stamp = kDate + 5;
+  attachments.clockIds.back().fileTime = stamp(kDate - 5);
   EXPECT_EQ(gaps(), "010<z<0b222");
 }
 

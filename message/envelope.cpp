@@ -1,5 +1,7 @@
 // Facts that don't stand in the message: the envelope and the host's parameters, and the fields that the
 // dictionary takes from headers or that the cause of an earlier scan hands on.
+#include <arpa/inet.h>
+
 #include <optional>
 
 #include "content/url.h"
@@ -158,5 +160,18 @@ void buildParams(HostFacts& host, STR& hdr) {
     for (const TBLOCK line : host.param)
       if (syntax::equal(line.first(prefix.len), prefix)) values.append(line.from(prefix.len).trimmed());
     if (values.count()) defineRegexFields(host, hdr, field, values, true);
+  }
+}
+
+void unifyAddresses(HostFacts& host) {
+  constexpr uint32_t longest = 46;
+  for (uint32_t i = 0; i < host.ip.count(); ++i) {
+    if (host.ip[i].len > longest || host.ip[i].find(':') < 0) continue;
+    in6_addr address;
+    char text[INET6_ADDRSTRLEN];
+    if (inet_pton(AF_INET6, STR(host.ip[i]).c_str(), &address) != 1 ||
+        !inet_ntop(AF_INET6, &address, text, sizeof text) || syntax::isSame(host.ip[i], text))
+      continue;
+    host.ip.set(host.ipv6Texts.append(STR(text)).block(), i);
   }
 }

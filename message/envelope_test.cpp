@@ -138,4 +138,10 @@ TEST_F(Envelope, SoCanTheCauseOfAnEarlierScan) {
   EXPECT_THAT(field("ClusterSize"), IsEmpty());
 }
 
+TEST_F(Envelope, WritesIpv6InItsOneForm) {
+  for (const char* ip : {"2001:DB8:0:0:0:0:0:1", "10.0.0.1", "1::2", "::x"}) host.ip.append(toBlock(ip));
+  unifyAddresses(host);
+  EXPECT_THAT(field("Ip"), ElementsAre("2001:db8::1", "10.0.0.1", "1::2", "::x"));
+}
+
 }  // namespace

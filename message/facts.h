@@ -93,16 +93,16 @@ struct HeaderFacts {
   TBLOCK hdrFrom, hdrTo, hdrCc, hdrBcc, hdrSubject, hdrReplyTo, hdrReturnPath, hdrMailer, hdrMessageId,
       hdrSender, hdrDate, hdrContentType, hdrBoundary, hdrThreadIndex, hdrUserAgent, hdrMimeOle,
       hdrMsMailPriority;
-  BLOCK fromDecoded, toDecoded, ccDecoded, bccDecoded, subjectDecoded, replyToDecoded, returnPathDecoded,
-      senderDecoded, mailerDecoded;
-  STR dateDecoded;
+  STR markedSubject;  // the Subject while letters of other scripts still have their markers
   TCharset fieldCharset, subjectCharset, fromCharset;
   BLOCKDATE hdrDateParsed;
   STRVECT headerSpamCause;  // of earlier scans, "HeaderSpamCause"
-  TBLOCKVECT listUnsubscribe;
-  STRVECT unsubscribeDecoded;
+};
 
-  WBLOCK writableSubject() { return subjectDecoded.writable().at(hdrSubject); }
+// Header values that had to be decoded, for the views in HeaderFacts.
+struct HeaderTexts {
+  BLOCK from, to, cc, bcc, subject, replyTo, returnPath, sender, mailer;
+  STR date;
 };
 
 // Who writes to whom.
@@ -111,8 +111,7 @@ struct MailboxFacts {
   TMAILBOXVECT otherSenders;  // whom From names besides: white lists need all, black ones any
   TMAILBOXVECT recipients;
   int32_t recipFlags = 0;  // above 0: the sender's address is a common one, or made of his name
-  TBLOCKVECT emails;       // also of the body's links, "Emails"
-  TMAILBOXVECT emailMailboxes;
+  TBLOCKVECT emails;       // of all senders
   STR fromUserId, senderPattern, recipientBase64;
   STRVECT toUserId;
 };
@@ -139,15 +138,25 @@ struct IdFacts {
   TMIMEOLEBOUND mimeOleBound;
   TMIMEOLEID inReplyToId, messageIdValue;
   TTHREADINDEX threadIndex;
-  std::deque<TMIMEOLEID> dateList;  // content ids
 };
 
 // The shapes of header values ("Adn"): letters for their letters, digits and words, which tell the program
 // that wrote them whatever it wrote about.
 struct ShapeFacts {
-  STR hdr, rawHdr, sortHdr;  // of the header: "Hdr", "RawHdr", "SortHdr"
-  STR adnById, adnBound, adnId, adnFrom, adnRecip, adnSubject, adnDates;
+  STR hdr, rawHdr;  // of the header: "Hdr" until the body is known, "RawHdr"
+  STR adnById, adnBound, adnId, adnFrom, adnRecip, adnSubject;
   STR alphaSubject;
+};
+
+// All that is known once the header is parsed. Later stages only read it, so other readings of the message
+// take a copy over. Its views lead into the first message: what may be rewritten isn't in here.
+struct FactsOfHeader {
+  HostFacts host;
+  HeaderFacts header;
+  MailboxFacts mailboxes;
+  RelayFacts relays;
+  IdFacts ids;
+  ShapeFacts shapes;
 };
 
 struct BodyFacts {
@@ -180,6 +189,10 @@ struct LinkFacts {
   STR subject;                      // a copy, in which its links are decoded
   int32_t linkCounter = 0;          // web links that aren't nested
   int32_t htmlCounter = 0;          // images
+  TBLOCKVECT emails;                // of senders and in links, "Emails"
+  TMAILBOXVECT emailMailboxes;
+  TBLOCKVECT listUnsubscribe;
+  STRVECT unsubscribeDecoded;
   STRVECT domain, imgDomain, protoDomain, emailDomain;
   TBLOCKVECT tld;
   STRVECT imgLink;
@@ -198,6 +211,7 @@ struct AttachmentFacts {
   int32_t bodyCounter = 0;  // attachments that aren't images
   std::vector<AttachedFile> files;
   HASHTAB cid;
+  std::deque<TMIMEOLEID> clockIds;  // content ids made from a clock
   STR adnParts, adnSize, imgSize, imgWeight;
   STRVECT adnCid, adnAttach, adnFilename, alphaFilename, attachText, msofMacro;
   STRVECT attachUrl, attachDomain;
@@ -211,6 +225,8 @@ struct AttachmentFacts {
 // Yes-or-no facts and counts as letters.
 struct MarkFacts {
   STR tags, linkTags, counts;
+  STR hdr;  // the shape of the header, with a letter for the body's charset, "Hdr"
+  STR adnDates;
 };
 
 // --- Facts on demand: TQXMSG works them out when somebody asks ---

@@ -125,7 +125,7 @@ constexpr struct {
   std::string_view name;
   Reader read;
 } fields[] = {
-    {"Hdr", ALWAYS(shapes.hdr)},
+    {"Hdr", ALWAYS(hdr())},
     {"From", NAME(header.hdrFrom)},
     {"FromDom", NAME(mailboxes.fromMailbox.domain)},
     {"Domain", FACT(links.domain)},
@@ -134,7 +134,7 @@ constexpr struct {
      [](const TQXMSG& message, TBLOCK, TBLOCKVECT& out) {
        for (const BLOCKPHONE& phone : message.body.phones.numbers) out.append(phone.digits.block());
      }},
-    {"Emails", FACT(mailboxes.emails)},
+    {"Emails", FACT(emails())},
     {"Id", FACT(header.hdrMessageId)},
     {"Bound", FACT(header.hdrBoundary)},
     {"Cid", READER(tableKeys(message.attachments.cid, out))},
@@ -227,7 +227,7 @@ constexpr struct {
        give(message.body.subjectWords, out);
        give(outerWords(message.body.words), out);
      }},
-    {"AdnDates", FACT(shapes.adnDates)},
+    {"AdnDates", FACT(marks.adnDates)},
     {"AdnLines", FACT(adnLines())},
     {"LineWords", FACT(body.lineWords)},
     {"AdnTab", FACT(rareShapes().adnTab)},
@@ -298,7 +298,7 @@ constexpr struct {
     {"EmailDomain", FACT(links.emailDomain)},
     {"AttachEmailDomain", FACT(attachments.attachEmailDomain)},
     {"WordGroup", FACT(evidence.wordGroup)},
-    {"SortHdr", ALWAYS(shapes.sortHdr)},
+    {"SortHdr", ALWAYS(sortHdr())},
     {"Version", ALWAYS(dicoVersion)},
     {"UnsubHeaderUrl", FACT(unsubscribes().unsubHeaderUrl)},
     {"UnsubTextUrl", FACT(unsubscribes().unsubTextUrl)},

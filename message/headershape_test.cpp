@@ -120,8 +120,9 @@ TEST_F(HeaderShape, SortedHasEachLetterTwiceAtMost) {
   constexpr const char* cases[][2] = {{"XSXXFX==@ba", "==FSXX@ba"}, {"zyx@cba", "xyz@cba"}, {"bbbaa", "aabb"},
                                       {"a--b-@", "---ab@"},         {"BA", "AB"},           {"", ""}};
   for (const auto& [shape, sorted] : cases) {
-    sortHeaderShape(shape, shapes.sortHdr);
-    EXPECT_EQ(shapes.sortHdr, sorted);
+    STR out;
+    sortHeaderShape(shape, out);
+    EXPECT_EQ(out, sorted);
   }
 }
 

@@ -83,6 +83,14 @@ bool TQXMSG::loadFromFile(const char* path) {
   return true;
 }
 
+void TQXMSG::loadReading(const TQXMSG& message, const ShownTexts& texts) {
+  static_cast<FactsOfHeader&>(*this) = message;
+  input.source = message.input.source;
+  input.messageCut = message.input.messageCut;
+  msg.takeTexts(message.msg, texts);
+  settleFacts();
+}
+
 void TQXMSG::parse() {
   parseHeader();
   parseBody();

@@ -1,6 +1,7 @@
 #include <fstream>
 
 #include "core/scanlimits.h"
+#include "dictionary/regexfields.h"
 #include "message/testmessage.h"
 
 namespace {
@@ -62,6 +63,42 @@ TEST(Load, LimitsTheBodyThatIsLookedAt) {
     EXPECT_EQ(message.input.analysed.len, c.analysed) << c.params;
     EXPECT_EQ(message.input.messageCut, c.analysed < text.size()) << c.params;
   }
+}
+
+TEST(Load, NothingOfTheBodyIsInTheHeaderOfAnotherReading) {
+  const std::string dictionary =
+      "[#HdrFieldNames]\nF:From\nS:Subject\nT:To\nD:Date\n[:HdrCharset]\nu:^utf\n"
+      "[^Profils]\nOWN: (Emails=a@a.example)\n";
+  const std::string text =
+      "Received: from a (a [2001:DB8:0:0:0:0:0:1]) by b with SMTP id x1; Tue, 12 Mar 2024 12:00:00 +0000\r\n"
+      "From: =?utf-8?q?J=C3=B6?= <a@a.example>, B <b@b.example>\r\nTo: c@d.example\r\n"
+      "Subject: =?utf-8?b?0L/RgNC40LLQtdGC?= http://c.example\r\nDate: Tue, 12 Mar 2024 12:00:00 +0000\r\n"
+      "List-Unsubscribe: <mailto:e@f.example>\r\nContent-Type: multipart/alternative; boundary=b\r\n\r\n"
+      "--b\r\nContent-Type: text/plain; charset=utf-8\r\n\r\nread this\r\n"
+      "--b\r\nContent-Type: text/html; charset=utf-8\r\n\r\n<a href=mailto:x@y.example>page</a>\r\n--b--\r\n";
+  TestMessage whole(dictionary), onlyHeader(dictionary), reading(dictionary), expected(dictionary);
+  for (TestMessage* const message : {&whole, &onlyHeader}) {
+    message->setParams("inet=2001:DB8:0:0:0:0:0:2\nmailfrom=a@a.example\nrcptto=c@d.example");
+    message->load(text);
+    message->parseHeader();
+  }
+  whole.parseBody();
+  const ShownTexts& texts = whole.msg.otherReadings.front();
+  reading.loadReading(whole, texts);
+  expected.loadReading(onlyHeader, texts);
+  const auto compare = [&] {
+    for (const std::string_view view : regexFieldNames) {
+      const std::string name(view);
+      EXPECT_EQ(reading.field(name.c_str()), expected.field(name.c_str())) << name;
+    }
+    EXPECT_EQ(reading.header.subjectCharset.foreign, expected.header.subjectCharset.foreign);
+  };
+  compare();
+  reading.parseBody();
+  expected.parseBody();
+  compare();
+  EXPECT_EQ(reading.field("Content"), std::vector<std::string>{"read this"});
+  EXPECT_EQ(reading.field("Hdr"), whole.field("Hdr"));
 }
 
 }  // namespace

@@ -48,6 +48,10 @@ void joinTagParams(const STRVECT& values, STR& out) {
 
 }  // namespace
 
+const STR& TQXMSG::sortHdr() const {
+  return onDemand_.sortHdr.get([this](STR& out) { sortHeaderShape(hdr(), out); });
+}
+
 const HtmlPatterns& TQXMSG::html() const {
   return onDemand_.html.get([this](HtmlPatterns& out) {
     htmlContext.writePatterns(out);

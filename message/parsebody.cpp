@@ -13,6 +13,8 @@ void TQXMSG::parseBody() {
   if (!header.parsed) parseHeader();
   body.parsed = true;
   rules.open();  // until settleFacts
+  marks.hdr = shapes.hdr;
+  links.emails = mailboxes.emails;
   msg.parsePart();
   readBodyText(*this);
 
@@ -20,7 +22,7 @@ void TQXMSG::parseBody() {
       std::ranges::any_of(host.profil, [](TBLOCK word) { return syntax::isSame(word, "ANOQXGNI"); });
   collectLinks(*this);
   readImages(*this, links, attachments.cid);
-  listContacts(*this, host, mailboxes, body, links);
+  listContacts(*this, body, links);
 
   parseLines(body);
   removeFooters(*this, body);
@@ -29,26 +31,25 @@ void TQXMSG::parseBody() {
   parseBodyTokens(body);
   countCharZones(*this);
   if (!header.headerSpamCause.isEmpty())
-    defineRegexFieldsFromSpamCause(host, shapes.hdr, regexField("Hdr"), header.headerSpamCause.back().block(),
+    defineRegexFieldsFromSpamCause(host, marks.hdr, regexField("Hdr"), header.headerSpamCause.back().block(),
                                    toBlock("Hdr"));
-  addCharsetToHdr(*this, shapes.hdr);
-  sortHeaderShape(shapes.hdr, shapes.sortHdr);
+  addCharsetToHdr(*this, marks.hdr);
 
   parseAttachments(*this, attachments);
   body.emptyBody = hasEmptyBody(*this);
-  readContentIds(*this, attachments, ids);
-  readAllMimeFields("List-Unsubscribe", header.listUnsubscribe, header.unsubscribeDecoded,
-                    header.fieldCharset);
+  readContentIds(*this, attachments);
+  TCharset charset;
+  readAllMimeFields("List-Unsubscribe", links.listUnsubscribe, links.unsubscribeDecoded, charset);
   setTags(*this, marks.tags);
   setLinkTags(*this, marks.linkTags);
   for (const TBLOCK text : {body.content, body.unsure.block()}) BlockParsePhones(text, body.phones);
   getAdnCounts(*this, marks.counts);
-  getDatesAdn(*this, shapes.adnDates);
-  parseWords(*this, body, mailboxes);
+  getDatesAdn(*this, marks.adnDates);
+  parseWords(*this, body, links);
 
   parseAttachedLinks(*this, attachments, links);
   writeDomainPatterns(*this, links);
-  listDomains(*this, mailboxes, attachments, links);
+  listDomains(*this, attachments, links);
 
   settleFacts();
 }

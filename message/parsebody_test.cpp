@@ -282,17 +282,14 @@ TEST(ParseBody, KnowsTopLevelDomains) {
     EXPECT_EQ(extractUrlTld(message.dico.index(), toBlock(t.text)).view(), t.tld) << t.text;
 }
 
-TEST(ParseBody, ListsEnvelopeDomainsAndShortensIpv6) {
+TEST(ParseBody, ListsEnvelopeDomains) {
   TestMessage message(dictionary);
   message.load(text("x"));
   message.parseHeader();
   message.host.smtpHelo = toBlock("mx.One.com");
   message.host.smtpFrom = toBlock("\"a@b\"@mail.two.example,other@c.com");
-  for (const char* ip : {"2001:DB8:0:0:0:0:0:1", "10.0.0.1", "1::2", "::x"})
-    message.host.ip.append(toBlock(ip));
   message.parseBody();
   EXPECT_THAT(message.field("ProtoDomain"), ElementsAre("one.com", "two.example"));
-  EXPECT_THAT(message.field("Ip"), ElementsAre("2001:db8::1", "10.0.0.1", "1::2", "::x"));
 }
 
 TEST(ParseBody, ListedFootersHaveNoOtherLines) {

@@ -60,7 +60,7 @@ void TQXMSG::parseHeader() {
   if (header.parsed) return;
   header.parsed = true;
   msg.parseHeader(input.analysed);
-  readHeaderValues(*this, header);
+  readHeaderValues(*this, header, headerTexts);
   getAdnFromBlock(regexField("AdnSubject"), header.hdrSubject, shapes.adnSubject);
   shapes.adnSubject.noTrailSpace();
   defineFieldsFromHeaders(*this, host, shapes.hdr);
@@ -92,12 +92,14 @@ void TQXMSG::parseHeader() {
 
   settleFacts();
   if (rules.hold("HeaderSpamCause")) readEarlierCauses(*this, header, host, shapes.hdr);
-  sortHeaderShape(shapes.hdr, shapes.sortHdr);
   identifySender(host, mailboxes);
+  unifyAddresses(host);
+  header.markedSubject = STR(header.hdrSubject);
+  header.subjectCharset.zoneUpdate(headerTexts.subject.writable().at(header.hdrSubject));
   settleFacts();
 }
 
-void readHeaderValues(const TQXMSG& message, HeaderFacts& header) {
+void readHeaderValues(const TQXMSG& message, HeaderFacts& header, HeaderTexts& texts) {
   header.isMail = std::ranges::any_of(mailFields, [&](const char* name) {
     TBLOCK value;
     return message.readHeaderField(name, value);
@@ -106,23 +108,23 @@ void readHeaderValues(const TQXMSG& message, HeaderFacts& header) {
     message.readHeaderField(name, value);
     value = DecodeAddressText(value, charset, buffer);
   };
-  readAddresses("from", header.hdrFrom, header.fromDecoded, header.fromCharset);
-  readAddresses("to", header.hdrTo, header.toDecoded, header.fieldCharset);
-  readAddresses("cc", header.hdrCc, header.ccDecoded, header.fieldCharset);
-  readAddresses("bcc", header.hdrBcc, header.bccDecoded, header.fieldCharset);
-  message.readMimeField("subject", header.hdrSubject, header.subjectDecoded, header.subjectCharset);
-  if (!header.hdrSubject.empty() && !header.subjectDecoded.length()) {  // a copy, since it will be repaired
-    header.subjectDecoded.add(header.hdrSubject);
-    header.hdrSubject = header.subjectDecoded.block();
+  readAddresses("from", header.hdrFrom, texts.from, header.fromCharset);
+  readAddresses("to", header.hdrTo, texts.to, header.fieldCharset);
+  readAddresses("cc", header.hdrCc, texts.cc, header.fieldCharset);
+  readAddresses("bcc", header.hdrBcc, texts.bcc, header.fieldCharset);
+  message.readMimeField("subject", header.hdrSubject, texts.subject, header.subjectCharset);
+  if (!header.hdrSubject.empty() && !texts.subject.length()) {  // a copy, since it will be repaired
+    texts.subject.add(header.hdrSubject);
+    header.hdrSubject = texts.subject.block();
   }
   cleanSubjectTag(header.hdrSubject);
   header.hdrSubject = rightTrimmedRaw(header.hdrSubject);
   message.readLastHeaderField("date", header.hdrDate);
-  header.hdrDate = PlainDate(header.hdrDate, header.dateDecoded);
-  readAddresses("reply-to", header.hdrReplyTo, header.replyToDecoded, header.fieldCharset);
-  readAddresses("return-path", header.hdrReturnPath, header.returnPathDecoded, header.fieldCharset);
-  message.readMimeField("x-mailer", header.hdrMailer, header.mailerDecoded, header.fieldCharset);
-  readAddresses("sender", header.hdrSender, header.senderDecoded, header.fieldCharset);
+  header.hdrDate = PlainDate(header.hdrDate, texts.date);
+  readAddresses("reply-to", header.hdrReplyTo, texts.replyTo, header.fieldCharset);
+  readAddresses("return-path", header.hdrReturnPath, texts.returnPath, header.fieldCharset);
+  message.readMimeField("x-mailer", header.hdrMailer, texts.mailer, header.fieldCharset);
+  readAddresses("sender", header.hdrSender, texts.sender, header.fieldCharset);
   message.readLastHeaderField("message-id", header.hdrMessageId);
   message.readHeaderField("content-type", header.hdrContentType);
   message.readHeaderField("user-agent", header.hdrUserAgent);
@@ -130,7 +132,7 @@ void readHeaderValues(const TQXMSG& message, HeaderFacts& header) {
   message.readHeaderField("x-mimeole", header.hdrMimeOle);
   message.readHeaderField("x-msmail-priority", header.hdrMsMailPriority);
   if (header.hdrSender.empty())
-    readAddresses("x-sender", header.hdrSender, header.senderDecoded, header.fieldCharset);
+    readAddresses("x-sender", header.hdrSender, texts.sender, header.fieldCharset);
 }
 
 // Fields that the dictionary takes from headers: "SmtpFrom:X-Envelope-From,Return-Path".

@@ -14,14 +14,15 @@ void buildParams(HostFacts& host, STR& hdr);
 void defineRegexFields(HostFacts& host, STR& hdr, int id, const TBLOCKVECT& values, bool force);
 void defineRegexFieldsFromHeader(const TQXMSG& message, HostFacts& host, STR& hdr, int id, TBLOCK names);
 void defineRegexFieldsFromSpamCause(HostFacts& host, STR& hdr, int id, TBLOCK causeText,
-                                    TBLOCK key);            // forces
-void addProfile(STR& profiles, const char* words);          // profiles.cpp
+                                    TBLOCK key);    // forces
+void unifyAddresses(HostFacts& host);               // writes IPv6 addresses in their one canonical form
+void addProfile(STR& profiles, const char* words);  // profiles.cpp
 void buildProfils(const TQXMSG& message, HostFacts& host);  // after each part of the parse; profiles.cpp
 
 // --- Header ---
 
-void readHeaderValues(const TQXMSG& message, HeaderFacts& header);  // parseheader.cpp
-void cleanSubjectTag(TBLOCK& subject);                              // subjecttag.cpp
+void readHeaderValues(const TQXMSG& message, HeaderFacts& header, HeaderTexts& texts);  // parseheader.cpp
+void cleanSubjectTag(TBLOCK& subject);                                                  // subjecttag.cpp
 // Fields that the dictionary takes from headers: "SmtpFrom:X-Envelope-From,Return-Path".
 void defineFieldsFromHeaders(const TQXMSG& message, HostFacts& host, STR& hdr);
 void noteHeaderLines(const TQXMSG& message, HeaderFacts& header, RelayFacts& relays);
@@ -41,8 +42,7 @@ void addCharsetToHdr(const TQXMSG& message, STR& hdr);  // headershape.cpp; when
 void readBodyText(TQXMSG& message);    // bodytext.cpp; interpreters rewrite the parts
 WBLOCK writableText(TQXMSG& message);  // the text of the body, until parseWords copies it
 void collectLinks(TQXMSG& message);    // bodylinks.cpp
-void listContacts(const TQXMSG& message, HostFacts& host, MailboxFacts& mailboxes, BodyFacts& body,
-                  LinkFacts& links);
+void listContacts(const TQXMSG& message, BodyFacts& body, LinkFacts& links);
 TBLOCK extractUrlTld(const HSTUFF& dico, TBLOCK text);  // urls.cpp
 void readImages(const TQXMSG& message, LinkFacts& links, HASHTAB& cid);
 
@@ -54,19 +54,18 @@ void countCharZones(TQXMSG& message);  // bodycharsets.cpp
 
 void parseAttachments(const TQXMSG& message, AttachmentFacts& attachments);  // attachments.cpp
 bool hasEmptyBody(const TQXMSG& message);
-void readContentIds(const TQXMSG& message, AttachmentFacts& attachments, IdFacts& ids);
+void readContentIds(const TQXMSG& message, AttachmentFacts& attachments);
 void setTags(const TQXMSG& message, STR& tags);  // tags.cpp
 void setLinkTags(const TQXMSG& message, STR& tags);
 void getAdnCounts(const TQXMSG& message, STR& counts);
-void getDatesAdn(const TQXMSG& message, STR& adnDates);                            // dategaps.cpp
-void parseWords(const TQXMSG& message, BodyFacts& body, MailboxFacts& mailboxes);  // words.cpp
+void getDatesAdn(const TQXMSG& message, STR& adnDates);                     // dategaps.cpp
+void parseWords(const TQXMSG& message, BodyFacts& body, LinkFacts& links);  // words.cpp
 TBLOCKVECT outerWords(const TBLOCKVECT& words);  // of a long text the first and the last ones
 
 // Those of attachments' links, of addresses and of the envelope (bodydomains.cpp).
 void parseAttachedLinks(const TQXMSG& message, AttachmentFacts& attachments, LinkFacts& links);
 void writeDomainPatterns(const TQXMSG& message, LinkFacts& links);
-void listDomains(const TQXMSG& message, MailboxFacts& mailboxes, AttachmentFacts& attachments,
-                 LinkFacts& links);
+void listDomains(const TQXMSG& message, AttachmentFacts& attachments, LinkFacts& links);
 
 // --- Facts on demand (ondemand.cpp) ---
 

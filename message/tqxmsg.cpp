@@ -40,13 +40,10 @@ void TQXMSG::clear() {
   evidence = {};
   scan = {};
   input = {};
-  host = {};
-  msg.clear();
-  header = {};
-  mailboxes = {};
-  relays = {};
+  static_cast<FactsOfHeader&>(*this) = FactsOfHeader();
   ids = IdFacts(pool);
-  shapes = {};
+  msg.clear();
+  headerTexts = {};
   htmlContext.clear();
   textContext.clear();
   body = {};

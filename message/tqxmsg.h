@@ -24,7 +24,7 @@
 #include "mime/blockmsg.h"
 #include "mime/receivedware.h"
 
-struct TQXMSG {
+struct TQXMSG : FactsOfHeader {
   TQXMSG();
   virtual ~TQXMSG();
   TQXMSG(const TQXMSG&) = delete;
@@ -44,6 +44,8 @@ struct TQXMSG {
   // Takes a message. The bytes must outlive the scan; they aren't changed.
   void loadFromBlock(TBLOCK message);
   bool loadFromFile(const char* path);
+  // Takes other texts of a message, with all that is known of its header. It must last.
+  void loadReading(const TQXMSG& message, const ShownTexts& texts);
   // Header, then body, each once.
   void parse();
   void parseHeader();
@@ -56,13 +58,8 @@ struct TQXMSG {
 
   ScanSettings scan;
   InputFacts input;
-  HostFacts host;
   BLOCKMSG msg;  // its header fields and parts
-  HeaderFacts header;
-  MailboxFacts mailboxes;
-  RelayFacts relays;
-  IdFacts ids;
-  ShapeFacts shapes;
+  HeaderTexts headerTexts;
   THTMLCONTEXT htmlContext;
   TTEXTCONTEXT textContext;
   BodyFacts body;
@@ -70,7 +67,12 @@ struct TQXMSG {
   AttachmentFacts attachments;
   MarkFacts marks;
 
+  // The body adds to what the header tells.
+  const TBLOCKVECT& emails() const { return body.parsed ? links.emails : mailboxes.emails; }
+  const STR& hdr() const { return body.parsed ? marks.hdr : shapes.hdr; }
+
   // Worked out when first asked for (ondemand.cpp).
+  const STR& sortHdr() const;        // "Hdr" whatever the order of the fields
   const HtmlPatterns& html() const;  // "Html", "Table"
   const STR& adnHtml() const;
   const STRVECT& tagParams() const;
@@ -133,7 +135,7 @@ struct TQXMSG {
   struct OnDemand {
     Lazy<HtmlPatterns> html;
     Lazy<STRVECT> tagParams, attachHashes;
-    Lazy<STR> adnHtml, adnTagParam, adnText, adnLines, alphaAlias, fingerprint;
+    Lazy<STR> sortHdr, adnHtml, adnTagParam, adnText, adnLines, alphaAlias, fingerprint;
     Lazy<TBLOCKVECT> hiddenTexts, senderEchoes;
     Lazy<RareShapes> rareShapes;
     Lazy<UrlFacts> urls;

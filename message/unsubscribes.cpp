@@ -26,7 +26,7 @@ void addEntries(TBLOCK value, TBLOCKVECT& entries) {
 }  // namespace
 
 void readUnsubscribes(const TQXMSG& message, UnsubscribeFacts& out) {
-  for (const TBLOCK value : message.header.listUnsubscribe) addEntries(value, out.unsubHeaderUrl);
+  for (const TBLOCK value : message.links.listUnsubscribe) addEntries(value, out.unsubHeaderUrl);
   for (const TBLOCK url : out.unsubHeaderUrl) out.unsub.append(url);
 
   const auto addOf = [&](const UnsubLinks& links, STRVECT& urls) {

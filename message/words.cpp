@@ -81,16 +81,16 @@ void copyText(BodyFacts& body, std::vector<TBLOCK>& pieces) {
 
 }  // namespace
 
-void parseWords(const TQXMSG& message, BodyFacts& body, MailboxFacts& mailboxes) {
-  TBLOCK subject = message.header.hdrSubject, name = mailboxes.fromMailbox.name;
-  ParseBlockWords(subject, body.subjectWords, &mailboxes.emails, &message.host.smtpTo, &message.dico.index());
-  ParseBlockWords(name, body.aliasWords, &mailboxes.emails, &message.host.smtpTo, &message.dico.index());
+void parseWords(const TQXMSG& message, BodyFacts& body, LinkFacts& links) {
+  TBLOCK subject = message.header.hdrSubject, name = message.mailboxes.fromMailbox.name;
+  ParseBlockWords(subject, body.subjectWords, &links.emails, &message.host.smtpTo, &message.dico.index());
+  ParseBlockWords(name, body.aliasWords, &links.emails, &message.host.smtpTo, &message.dico.index());
   // These words are listed as unsure ones.
   std::vector<TBLOCK> unsure;
   if (body.isHtml) unsure = message.htmlContext.unsurePieces;
   copyText(body, unsure);
   TBLOCKVECT& words = body.isHtml && message.htmlContext.isCovered ? body.unsureWords : body.words;
-  ParseLinesWords(writable(body.marked), body.lines, words, body.lineWords, &mailboxes.emails,
+  ParseLinesWords(writable(body.marked), body.lines, words, body.lineWords, &links.emails,
                   &message.host.smtpTo, &message.dico.index(), unsure);
 
   readUnsureWords(message.dico.index(), body);

@@ -28,6 +28,7 @@ void BLOCKMSG::parseHeader(TBLOCK text) {
   if (flags & pfParsed) return;
   while (!text.empty() && !text.back()) --text.len;
   BLOCKPART::parseHeader(text);
+  headerFlags_ = flags;
 }
 
 void BLOCKMSG::parse(TBLOCK text) {

@@ -28,8 +28,8 @@ class BLOCKMSG : public BLOCKPART {
   void parsePart();
   void parse(TBLOCK text);
   bool parseFromFile(const char* path);  // for other programs
-  // In place of parsePart: the message has its header and the texts of another one, which must last.
-  void takeTexts(const ShownTexts& texts);
+  // In place of parse: the message has the header of another one and some of its texts, which must last.
+  void takeTexts(const BLOCKMSG& from, const ShownTexts& texts);
   // Notes that other programs show these texts, as they are now.
   void addReading(const std::vector<BLOCKPART*>& texts, ShownTexts::Kind kind = ShownTexts::ownTexts);
   // The same for texts that are written anew, in place of those of a part.
@@ -70,7 +70,8 @@ class BLOCKMSG : public BLOCKPART {
   void parseReport();
 
   std::vector<std::unique_ptr<BLOCKPART>> owned_;
-  BLOCK rawMessage;  // of a file
+  BLOCK rawMessage;           // of a file
+  uint32_t headerFlags_ = 0;  // those that its header alone set
   BLOCK joinedPages_, joinedTexts_;
   std::vector<HtmlDocument> documents_;  // of the main page, when it has several
   InnerLetters innerLetters_;

@@ -315,13 +315,13 @@ void BLOCKMSG::addReading(BLOCKPART& part, const std::vector<HtmlDocument>& docu
   }
 }
 
-void BLOCKMSG::takeTexts(const ShownTexts& texts) {
+void BLOCKMSG::takeTexts(const BLOCKMSG& from, const ShownTexts& texts) {
   const auto isPlain = [](const HtmlDocument& text) { return text.isPlain; };
   const bool isAllPlain = std::ranges::all_of(texts.documents, isPlain);
   PartFields fields;
-  fields.flags = (flags & ~(pfAttachment | pfInline)) | pfParsed | pfDecoded;
-  fields.partText = partText;
-  fields.header = header;
+  fields.flags = (from.headerFlags_ & ~(pfAttachment | pfInline)) | pfParsed | pfDecoded;
+  fields.partText = from.partText;
+  fields.header = from.header;
   fields.contentKind = pcText;
   fields.mimeType = fields.contentType = toBlock(isAllPlain ? "text/plain" : "text/html");
   fields.fileKind = isAllPlain ? fkNone : fkHtml;
@@ -329,6 +329,7 @@ void BLOCKMSG::takeTexts(const ShownTexts& texts) {
   for (const BLOCKPART* const part : texts.parts)
     if (part != texts.parts.front()) fields.charset.addZoneCounts(part->charset);
   static_cast<PartFields&>(*this) = fields;
+  headerLines = from.headerLines;
   joinedPages_.empty();
   joinedPages_.add(texts.joined.block());
   setContent(joinedPages_);
