@@ -163,6 +163,11 @@ TEST(Dictionary, LetsHonestLettersPassInEveryForm) {
        "New message from your website",
        "<table><tr><td>Name</td><td>Tom Bell</td></tr><tr><td>Email</td><td>tom.b@gmail.com</td></tr><tr><td>"
        "Message</td><td>Can I pick up forty tulips on Friday?</td></tr></table>"},
+      {"a form's script that knows no encoding",
+       "From: Růžena Šťastná <noreply@willow.com>\r\nTo: info@willow.com\r\nReply-To: ruza@seznam.cz\r\n"
+       "Message-ID: <E1v7BMs-0000000FxvK-K4Q5@server12.webspace.com>\r\n",
+       "Dotaz na kuchyňský stůl",
+       "<b>E-mail</b>: ruza@seznam.cz<br>Vyrábíte dubový stůl i v rozměru 160 x 80 cm?"},
       {"a list that writes in its own name",
        "From: \"'Laura Doyle' via Garden Club\" <garden@club.org>\r\nTo: garden@club.org\r\n"
        "Reply-To: Laura Doyle <laura.d@gmx.net>\r\nMessage-ID: "
