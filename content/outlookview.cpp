@@ -1,6 +1,7 @@
 #include "content/outlookview.h"
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 #include "core/compare.h"
@@ -9,12 +10,18 @@ namespace {
 
 constexpr uint32_t kFewLetters = 60;  // labels of buttons that others get in another form
 
-// The text up to a mark, which the rest then follows; all of it without one.
+// The text up to a mark, which the rest then follows; all of it without one. Brackets are rare on pages, so
+// these are looked for.
 TBLOCK cutAt(TBLOCK& text, std::string_view mark) {
-  const int64_t at = syntax::find(text, mark);
-  const TBLOCK before = text.first(at < 0 ? text.len : static_cast<uint32_t>(at));
-  text.advance(at < 0 ? text.len : before.len + static_cast<uint32_t>(mark.size()));
-  return before;
+  const auto bracket = static_cast<uint32_t>(mark.find('['));
+  for (int64_t at = -1; (at = text.find('[', static_cast<uint32_t>(at + 1))) >= 0;) {
+    const uint32_t start = static_cast<uint32_t>(at) - bracket;
+    if (at < bracket || !syntax::beginsWith(text.from(start), mark)) continue;
+    const TBLOCK before = text.first(start);
+    text.advance(start + static_cast<uint32_t>(mark.size()));
+    return before;
+  }
+  return std::exchange(text, text.from(text.len));
 }
 
 // Letters that are shown: not those of tags, entities, styles and settings.
@@ -51,7 +58,7 @@ bool WriteOutlookView(TBLOCK page, STR& out) {
     view.push_back(cutAt(page, opening));
     if (page.empty()) break;
     TBLOCK start = page.first(kLongestCondition);
-    const TBLOCK condition = cutAt(start, "]");
+    const TBLOCK condition = TBLOCK::BlockBeforeChar(start, ']');
     if (!start.view().starts_with('>') || !syntax::contains(condition, "mso")) {
       view.push_back(toBlock(opening));  // for Word, or browsers of old
       continue;

@@ -194,8 +194,7 @@ void extractRawObjectUri(pdf_document_s& document, pdf_object_s& object) {
 
 std::string_view find_email(std::string_view text) {
   constexpr size_t most = 64;  // characters before the "@"
-  for (size_t at = 0; at < text.size(); ++at) {
-    if (text[at] != '@') continue;
+  for (size_t at = text.find('@'); at != text.npos; at = text.find('@', at + 1)) {
     Purse::pay(most);
     size_t begin = at;
     while (begin && at - begin < most && (isUserStart(text[begin - 1]) || text[begin - 1] == '.')) --begin;
