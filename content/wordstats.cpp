@@ -85,13 +85,12 @@ char GetCountChar(uint32_t n) {
 void GetBlockCharAdn(TBLOCK block, STR& counts, STR& presence) {
   std::array<uint32_t, 256> found{};
   for (const uint8_t c : block) ++found[c];
-  counts.clear();
-  presence.clear();
-  for (const uint32_t n : found) {
-    const auto count = static_cast<uint16_t>(n);
-    counts += GetCountChar(count);
-    presence += count ? 'x' : '0';
-  }
+  counts.resize(found.size());
+  presence.resize(found.size());
+  std::ranges::transform(found, counts.begin(),
+                         [](uint32_t n) { return GetCountChar(static_cast<uint16_t>(n)); });
+  std::ranges::transform(found, presence.begin(),
+                         [](uint32_t n) { return static_cast<uint16_t>(n) ? 'x' : '0'; });
 }
 
 void CheckForgedChars(WBLOCK text) {
