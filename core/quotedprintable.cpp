@@ -29,6 +29,7 @@ uint8_t* decodeQuotedPrintable(TBLOCK src, uint8_t* out, bool dropNul) {
   const CharTable<uint8_t>& digits = TBLOCK::AsciiDigits;
   const uint8_t* p = src.begin();
   const uint8_t* const end = src.end();
+  dropNul = dropNul && src.find(0) >= 0;
   while (p < end) {
     if (*p != '=') {
       const void* found = std::memchr(p, '=', static_cast<size_t>(end - p));
@@ -39,13 +40,13 @@ uint8_t* decodeQuotedPrintable(TBLOCK src, uint8_t* out, bool dropNul) {
     }
     const uint8_t a = end - p > 2 ? p[1] : 0;
     const uint8_t b = end - p > 2 ? p[2] : 0;
-    if ((a == '\r' && b == '\n') || (a == '\n' && b == '\r')) {
+    if ((digits[a] | digits[b]) < 16) {
+      *out++ = static_cast<uint8_t>(digits[a] << 4 | digits[b]);
+      p += 3;
+    } else if ((a == '\r' && b == '\n') || (a == '\n' && b == '\r')) {
       p += 3;
     } else if (a == '\n' || a == '\r') {
       p += 2;
-    } else if ((digits[a] | digits[b]) < 16) {
-      *out++ = static_cast<uint8_t>(digits[a] << 4 | digits[b]);
-      p += 3;
     } else if (const uint8_t* next = a == ' ' || a == '\t' ? behindBlankEnd(p + 1, end) : nullptr) {
       p = next;  // a soft break, to whose line a relay has added blanks
     } else {
