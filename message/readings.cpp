@@ -67,15 +67,15 @@ class WordSet {
   // With room for the words of so many bytes.
   explicit WordSet(uint64_t bytes) : slots_(std::bit_ceil(bytes / kShortestWord + 4)) {}
   // Whether the word is new.
-  bool add(uint32_t word) { return std::exchange(find(word), word) == 0; }
-  bool has(uint32_t word) { return find(word) != 0; }
+  bool add(uint32_t word) { return std::exchange(slots_[find(word)], word) == 0; }
+  bool has(uint32_t word) const { return slots_[find(word)] != 0; }
 
  private:
-  uint32_t& find(uint32_t word) {
+  size_t find(uint32_t word) const {
     const size_t mask = slots_.size() - 1;
     size_t i = word / 2 & mask;
     while (slots_[i] && slots_[i] != word) i = (i + 1) & mask;
-    return slots_[i];
+    return i;
   }
   std::vector<uint32_t> slots_;
 };
@@ -105,8 +105,8 @@ News newsIn(const TQXMSG& message, const ShownTexts& reading, const std::functio
     return news;
   }
   // Only what is judged with the main text is known: anybody can write the same words where nobody sees them.
-  const TBLOCK texts[] = {message.body.content, message.header.hdrSubject, message.header.hdrFrom,
-                          toBlock(kReportWords)};
+  const TBLOCK texts[] = {message.body.content, message.header.hdrSubject, message.header.hdrFrom};
+  static const WordSet ofReports = wordsOf({{toBlock(kReportWords)}}, 0);
   std::vector<TBLOCK> hosts;
   for (const TLINKITEM& link : *message.links.linksInUse) hosts.push_back(link.url.host);
   for (const TIMGITEM& image : message.htmlContext.images) hosts.push_back(image.image.host);
@@ -118,7 +118,7 @@ News newsIn(const TQXMSG& message, const ShownTexts& reading, const std::functio
   for (const HtmlDocument& document : reading.documents) {
     forWords(document.text, [&](TBLOCK text, uint32_t word, bool isOfHost) {
       ++place;
-      if ((isOfHost && knownHosts.has(word)) || !known.add(word)) return;
+      if ((isOfHost && knownHosts.has(word)) || !known.add(word) || ofReports.has(word)) return;
       news.hasLinks |= isOfHost;
       if (!isOfHost && !isDisguised(text, document.text) && !counts(text)) return;
       news.isMuch |= ++count >= 3 && place - beforeLast < kAmong;
