@@ -41,19 +41,19 @@ bool asksFor(std::span<const int> fields, const TQEXPR* rule, TQXDICO& dico, int
   return false;
 }
 
-// The most points that one rule gives for these fields of a plain text.
-int32_t mostPoints(std::span<const int> fields, TQXDICO& dico) {
-  int32_t most = 0;
+// Whether some rule gives so many points for these fields of a plain text.
+bool mayGive(int32_t points, std::span<const int> fields, TQXDICO& dico) {
+  if (points <= 0) return true;
   for (const SectionName& name :
        {SectionName("=SpamRegexBeforeWhite"), SectionName("=SpamRegex"), SectionName("=UceRegex")}) {
     const TQKSECTION* const section = dico->sectionByName(name);
-    for (const TQKLINE& line : dico->lines(section))
-      if (line.score > most) {
-        const TQEXPR* const rule = dico.compiled(*section, line).rule.get();
-        if (asksFor(fields, rule, dico) && !asksFor(kPageFields, rule, dico)) most = line.score;
-      }
+    for (const TQKLINE& line : dico->lines(section)) {
+      if (line.score < points) continue;
+      const TQEXPR* const rule = dico.compiled(*section, line).rule.get();
+      if (asksFor(fields, rule, dico) && !asksFor(kPageFields, rule, dico)) return true;
+    }
   }
-  return most;
+  return false;
 }
 
 // Whether somebody keeps lists of bad links or phone numbers.
@@ -113,13 +113,12 @@ class WordsAgainst {
 
 bool mayCondemn(const TQXMSG& message, const Evidence& evidence, const ShownTexts& reading) {
   const int32_t lacking = kSpamScore - evidence.score;
-  const bool anyCounts =
-      reading.kind != ShownTexts::ownTexts || mostPoints(kTextFields, message.dico) >= lacking;
+  const bool anyCounts = reading.kind != ShownTexts::ownTexts || mayGive(lacking, kTextFields, message.dico);
   WordsAgainst against(message.dico.index());
   const News news = newsIn(message, reading, [&](TBLOCK word) { return anyCounts || against.has(word); });
   if (!news.isPlain || !(news.isMuch || against.hadHeavy())) return !news.isPlain;
   if (anyCounts || hasLists(message, news.hasLinks) ||
-      (news.hasLinks && mostPoints(kLinkFields, message.dico) >= lacking))
+      (news.hasLinks && mayGive(lacking, kLinkFields, message.dico)))
     return true;
   TBLOCKVECT words;
   for (const HtmlDocument& document : reading.documents) {
