@@ -100,7 +100,8 @@ std::optional<PdfToken> find_token(PdfPattern pattern, std::string_view text) {
   const PdfKey key = pdf_key(pattern);
   const char letter = pattern == PdfPattern::openOrCloseDictBegin ? '\0' : key.name[1];
   std::optional<PdfToken> found;
-  size_t i = 0;
+  const bool mayHave = !letter || findBytes(text, key.name, 0, 0) != text.npos;  // most dictionaries haven't
+  size_t i = mayHave ? 0 : text.size();
   for (; i < text.size() && !found; ++i) {
     if (text[i] == '(') {
       i += std::min(findUnescaped(text.substr(i), ')'), text.size() - i);
