@@ -16,6 +16,7 @@
 #include "ostrel_export.h"
 #include "pdf/config.h"
 #include "pdf/filters.h"
+#include "toolkit/inflate.h"
 #include "toolkit/purse.h"
 
 // Pays for bytes that are kept as long as the document: they fill memory, and are searched for this and that.
@@ -333,6 +334,7 @@ struct pdf_document_s {
   const std::shared_ptr<const pdf_config_s> config;
   const std::string source;
   std::vector<std::string> linkBases;  // what relative links may begin with
+  std::map<const pdf_stream_s*, InflateRest> inflateRests;  // of streams that a filter found malicious
 
   // Keeps a text that was rewritten.
   std::string_view keep(std::string text) {

@@ -10,6 +10,7 @@
 namespace {
 
 using Results = FlagSet<DecodeResult>;
+constexpr size_t kMostRests = 16;  // kept until streams are read: each takes 80 KB
 constexpr Results decodedBadly = {DecodeResult::decoded, DecodeResult::malformed};
 
 constexpr pdf_filter_s filters[] = {
@@ -32,14 +33,14 @@ constexpr pdf_filter_s filters[] = {
     {"Crypt", PdfFilterId::crypt, false, false},
 };
 
-Results decodeFlate(std::string_view data, const pdf_config_s& config, std::string& out) {
+Results decodeFlate(std::string_view data, const pdf_config_s& config, std::string& out, InflateRest* rest) {
   InflateLimits limits;
   limits.chunk = config.flateChunkSize;
   limits.ratio = config.filterDetectMalicious
                      ? static_cast<int32_t>(std::min<uint32_t>(config.flateMaliciousThreshold, INT32_MAX))
                      : -1;
   limits.period = config.flateMaliciousPeriod;
-  switch (inflateZlib(data, limits, out)) {
+  switch (inflateZlib(data, limits, out, rest)) {
     case InflateResult::ok:
       return DecodeResult::decoded;
     case InflateResult::empty:
@@ -150,7 +151,10 @@ Results decodeStream(pdf_document_s& document, PdfSubtype subtype, pdf_stream_s&
       continue;
     }
     std::string out;
-    result = filter_decode(filter, i ? data : stream.raw, *document.config, out);
+    InflateRest rest;
+    result = filter_decode(filter, i ? data : stream.raw, *document.config, out, i ? nullptr : &rest);
+    if (rest.inflater && document.inflateRests.size() < kMostRests)
+      document.inflateRests[&stream] = std::move(rest);
     data = std::move(out);
     if (result != DecodeResult::decoded) ++counts.failure;
     for (const auto& row : told) {
@@ -188,12 +192,12 @@ std::string_view filter_name(PdfFilterId id) {
 }
 
 Results filter_decode(const pdf_filter_s& filter, std::string_view data, const pdf_config_s& config,
-                      std::string& out) try {
+                      std::string& out, InflateRest* rest) try {
   out.clear();
   if (!can_decode(filter.id) || !config.filterEnabled[static_cast<size_t>(filter.id)])
     return DecodeResult::unsupported;
   if (data.empty()) return DecodeResult::empty;
-  if (filter.id == PdfFilterId::flate) return decodeFlate(data, config, out);
+  if (filter.id == PdfFilterId::flate) return decodeFlate(data, config, out, rest);
 
   const auto decode = filter.id == PdfFilterId::asciiHex  ? decodeAsciiHex
                       : filter.id == PdfFilterId::ascii85 ? decodeAscii85

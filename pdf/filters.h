@@ -13,6 +13,7 @@
 
 struct pdf_document_s;
 struct pdf_object_s;
+struct InflateRest;
 
 enum class PdfFilterId : uint32_t {
   asciiHex = 0,
@@ -50,9 +51,11 @@ std::string_view filter_name(PdfFilterId id);  // in full
 // How a decoder fared. Data may be decoded though part of it was malformed.
 enum class DecodeResult { decoded, skipped, empty, outOfMemory, malicious, malformed, unsupported, internal };
 
-// `out` receives the data when the result has "decoded", else nothing.
+// `out` receives the data when the result has "decoded", else nothing. `rest`: for malicious data, as
+// inflateZlib fills it.
 FlagSet<DecodeResult> filter_decode(const pdf_filter_s& filter, std::string_view data,
-                                    const pdf_config_s& config, std::string& out);
+                                    const pdf_config_s& config, std::string& out,
+                                    InflateRest* rest = nullptr);
 
 struct pdf_filter_stat_s {
   struct Counts {

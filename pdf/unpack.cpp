@@ -106,10 +106,11 @@ void addSamples(std::string& row, const PdfPredictor& predictor) {
 }
 
 // At least the first `most` bytes.
-std::string decode(const Step& step, std::string_view data, const pdf_config_s& config, size_t most) {
+std::string decode(const Step& step, std::string_view data, const pdf_config_s& config, size_t most,
+                   InflateRest* rest) {
   std::string out;
   if (step.filter->id == PdfFilterId::flate) {
-    inflateZlib(data, {.ratio = -1, .most = most, .whole = false}, out);
+    inflateZlib(data, {.ratio = -1, .most = most, .whole = false}, out, rest);
     return undo_predictor(std::move(out), step.predictor);
   }
   data = data.substr(0, most < data.size() / 5 ? 5 * most : data.npos);
@@ -128,9 +129,12 @@ std::string decode(const Step& step, std::string_view data, const pdf_config_s& 
 }
 
 std::string unpack(const std::vector<Step>& steps, std::string_view packed, const pdf_config_s& config,
-                   size_t most = SIZE_MAX) {
+                   size_t most = SIZE_MAX, InflateRest* rest = nullptr) {
   std::string data;
-  for (const Step& step : steps) data = decode(step, &step == &steps.front() ? packed : data, config, most);
+  for (const Step& step : steps) {
+    const bool isFirst = &step == &steps.front();
+    data = decode(step, isFirst ? packed : data, config, most, isFirst ? rest : nullptr);
+  }
   return data;
 }
 
@@ -156,7 +160,10 @@ std::string_view read_stream(pdf_document_s& document, pdf_object_s& object) {
   const bool isAlone = stream.behind.starts_with('\r') || stream.behind.starts_with('\n');  // the keyword
   if (isAlone && isRead(stream, steps, whole)) return stream.data();
   const auto read = [&](std::string_view data) {
-    if (!steps.empty()) return document.keep(unpack(steps, data, *document.config));
+    if (!steps.empty()) {
+      auto rest = document.inflateRests.extract(&stream);
+      return document.keep(unpack(steps, data, *document.config, SIZE_MAX, rest ? &rest.mapped() : nullptr));
+    }
     Purse::pay(data.size());  // it may lie in other streams too, and is searched for each
     return data;
   };

@@ -43,6 +43,14 @@ Inflater::Inflater(std::string_view packed, int windowBits) : packed_(packed.sub
   zlib_.avail_in = static_cast<uInt>(packed_.size());
 }
 
+bool Inflater::goOnIn(std::string_view packed) {
+  const size_t behind = taken();
+  if (packed.data() != packed_.data() || packed.size() < behind) return false;
+  packed_ = packed.substr(0, UINT32_MAX);
+  zlib_.avail_in = static_cast<uInt>(packed_.size() - behind);
+  return true;
+}
+
 size_t Inflater::read(char* out, size_t size) {
   constexpr int kBehindBlock = 128;
   size_t written = 0;
@@ -63,10 +71,18 @@ size_t Inflater::read(char* out, size_t size) {
   return written;
 }
 
-InflateResult inflateZlib(std::string_view data, const InflateLimits& limits, std::string& out) {
+InflateResult inflateZlib(std::string_view data, const InflateLimits& limits, std::string& out,
+                          InflateRest* rest) {
   out.clear();
   if (data.empty()) return InflateResult::empty;
-  Inflater inflater(data);
+  std::unique_ptr<Inflater> stream;
+  if (rest && rest->inflater && rest->inflater->goOnIn(data)) {
+    stream = std::move(rest->inflater);
+    out = std::move(rest->out);
+  } else {
+    stream = std::make_unique<Inflater>(data);
+  }
+  Inflater& inflater = *stream;
   if (inflater.damaged()) return InflateResult::internal;
   inflater.ignoreChecksum();  // worked out at the end: most of what grows beyond the limits never gets there
   const auto piece = std::make_unique_for_overwrite<char[]>(kPiece);
@@ -88,9 +104,11 @@ InflateResult inflateZlib(std::string_view data, const InflateLimits& limits, st
     goesOn = produced == size && produced <= room;
     const uint64_t length = before + produced, taken = inflater.taken();
     const bool isTested = goesOn ? length % period == 0 : length % period > period - limits.chunk;
-    if ((produced > room && limits.whole) ||
-        (isTested && length > static_cast<uint64_t>(limits.ratio) * taken)) {
+    const bool isMalicious = (produced > room && limits.whole) ||
+                             (isTested && length > static_cast<uint64_t>(limits.ratio) * taken);
+    if (isMalicious) {
       result = InflateResult::malicious;
+      if (rest) *rest = {std::move(stream), std::move(out.append(piece.get(), produced))};
       break;
     }
     // Makes room at once for what all of the data promises: moving much of it costs more than inflating it.

@@ -4,6 +4,7 @@
 #include <zlib.h>
 
 #include <cstdint>
+#include <memory>
 #include <string>
 #include <string_view>
 
@@ -25,6 +26,9 @@ class Inflater {
 
   void ignoreChecksum() { inflateValidate(&zlib_, 0); }  // which spares working it out
 
+  // Goes on in other data that begin with the same, at the same place; false when they don't.
+  bool goOnIn(std::string_view packed);
+
   // Fills `out` as far as there is data. Answers how much it wrote.
   size_t read(char* out, size_t size);
 
@@ -34,7 +38,7 @@ class Inflater {
   bool damaged() const { return code_ != Z_OK && code_ != Z_BUF_ERROR && !ended(); }
 
  private:
-  const std::string_view packed_;
+  std::string_view packed_;
   z_stream zlib_{};
   int code_ = Z_OK;
 };
@@ -55,6 +59,13 @@ struct InflateLimits {
   bool whole = true;           // else what comes before damage, or `most` of it, is enough
 };
 
+// A stream that grew beyond the limits, as far as it was inflated.
+struct InflateRest {
+  std::unique_ptr<Inflater> inflater;
+  std::string out;
+};
+
 // `out` receives the data, or nothing unless the result is ok. A stream that breaks off gives what it has,
-// and what follows its end is ignored.
-InflateResult inflateZlib(std::string_view data, const InflateLimits& limits, std::string& out);
+// and what follows its end is ignored. `rest` receives what is malicious, for another call with other limits.
+InflateResult inflateZlib(std::string_view data, const InflateLimits& limits, std::string& out,
+                          InflateRest* rest = nullptr);

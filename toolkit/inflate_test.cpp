@@ -49,4 +49,16 @@ TEST(InflateTest, GivesWhatAStreamHasWithinItsLimits) {
   }
 }
 
+TEST(InflateTest, GoesOnInWhatWasMalicious) {
+  const std::string text = std::string(200'000, '\0') + "text", bomb = deflated(text), other = bomb;
+  for (const std::string_view data : {std::string_view(bomb), std::string_view(other)}) {
+    InflateRest rest;
+    std::string out;
+    EXPECT_EQ(inflateZlib(bomb, {}, out, &rest), InflateResult::malicious);
+    EXPECT_EQ(out + rest.out, text.substr(0, 40'960));
+    EXPECT_EQ(inflateZlib(data, {.ratio = -1}, out, &rest), InflateResult::ok);
+    EXPECT_EQ(out, text);
+  }
+}
+
 }  // namespace
