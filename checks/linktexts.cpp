@@ -5,8 +5,14 @@
 #include "checks/scoring.h"
 #include "core/compare.h"
 #include "core/runs.h"
+#include "mime/receivedware.h"
 
 namespace {
+
+// Whether what a link shows and where it leads belong to the same house.
+bool isSameHouse(const TBLOCKURL& shown, const TBLOCKURL& url) {
+  return !url.domain.empty() && syntax::equal(shown.domain, url.domain);
+}
 
 // Without images, blanks and signs in front.
 TBLOCK fromFirstWord(TBLOCK text) {
@@ -44,12 +50,12 @@ void checkPhishing(const TQXMSG& message, Evidence& evidence) {
       const TBLOCK text = fromFirstWord(given);
       if (!IsAbsoluteUrl(text) && !text.view().starts_with("//")) continue;
       TBLOCKURL shown;
-      shown.parseUrl(text, nullptr);
-      if (shown.protocol == upHttps && link.url.protocol != upHttps) {
+      shown.parseUrl(text, &message.dico.index());
+      if (shown.protocol == upHttps && link.url.protocol != upHttps && !isSameHouse(shown, link.url)) {
         evidence.add(40, "Forged HTTPS");
         return;
       }
-      if (IsIpLiteral(link.url.host) && !IsIpLiteral(shown.host)) {
+      if (IsIpLiteral(link.url.host) && !isPrivateIp(link.url.host) && !IsIpLiteral(shown.host)) {
         evidence.add(80, "Forged IP link");
         return;
       }

@@ -26,9 +26,13 @@ TEST(LinkTexts, FindsAddressesThatLeadElsewhere) {
       {"http://a.example/", "<img src=x> ! <img src='cid:x'>(https://www.bank.example/)",
        "Forged HTTPS (40)"},
       {"http://a.example/", "-</a>!", ""},
+      // Counters of clicks, and machines in the reader's own network.
+      {"http://clicks.bank.example/1", "https://www.bank.example/", ""},
+      {"http://192.168.1.10/", "http://nas.bank.example/", ""},
   };
   for (const auto& c : cases)
-    EXPECT_EQ(causesOf(checkPhishing, kHtml + linked(c.url, c.text)), c.causes) << c.url << ' ' << c.text;
+    EXPECT_EQ(causesOf(checkPhishing, kHtml + linked(c.url, c.text), "[$Tld]\nexample\n"), c.causes)
+        << c.url << ' ' << c.text;
   EXPECT_EQ(causesOf(checkPhishing, kHtml + linked("http://a.example/", "https://b.example/") +
                                         linked("http://203.0.113.9/", "www.bank.example")),
             "Forged HTTPS (40)");

@@ -192,10 +192,8 @@ TBLOCK RECEIVEDWARE::getReceivedAdn(TBLOCK text, STR& out, bool single) const {
   return out.block();
 }
 
-bool isReservedIp(TBLOCK ip) {
-  if (syntax::beginsWithAny(ip, {"203.0.113.", "198.51.100.", "192.168.", "192.88.99.", "192.0.2.",
-                                 "192.0.0.", "169.254.", "127.", "10.", "0."}))
-    return true;
+bool isPrivateIp(TBLOCK ip) {
+  if (syntax::beginsWithAny(ip, {"192.168.", "169.254.", "127.", "10."})) return true;
   if (syntax::beginsWith(ip, "172.")) {
     TBLOCK rest = ip.from(4);
     const TBLOCK group = TBLOCK::BlockBeforeChar(rest, '.');
@@ -204,4 +202,9 @@ bool isReservedIp(TBLOCK ip) {
   }
   if (syntax::beginsWith(ip, "ipv6:")) ip.advance(5);
   return syntax::beginsWith(ip, "fe80:") || syntax::beginsWith(ip, "fd") || syntax::isSame(ip, "::1");
+}
+
+bool isReservedIp(TBLOCK ip) {
+  return isPrivateIp(ip) || syntax::beginsWithAny(ip, {"203.0.113.", "198.51.100.", "192.88.99.", "192.0.2.",
+                                                       "192.0.0.", "0."});
 }

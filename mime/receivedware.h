@@ -20,5 +20,7 @@ class RECEIVEDWARE {
   REGEX date_;
 };
 
+// Whether an address leads to a machine in the reader's own house.
+bool isPrivateIp(TBLOCK ip);
 // Whether an address belongs to a network that relays use among themselves.
 bool isReservedIp(TBLOCK ip);
