@@ -168,6 +168,12 @@ TEST(Dictionary, LetsHonestLettersPassInEveryForm) {
        "Message-ID: <E1v7BMs-0000000FxvK-K4Q5@server12.webspace.com>\r\n",
        "Dotaz na kuchyňský stůl",
        "<b>E-mail</b>: ruza@seznam.cz<br>Vyrábíte dubový stůl i v rozměru 160 x 80 cm?"},
+      {"the same, with the text alone",
+       "Received: from willow by server12.webspace.com with local (Exim 4.98.2); Mon, 17 Nov 2025 09:12:29 "
+       "+0000\r\n"
+       "From: Růžena Šťastná <noreply@willow.com>\r\nTo: info@willow.com\r\nReply-To: ruza@seznam.cz\r\n"
+       "Message-ID: <E1v7BMs-0000000FxvK-K4Q5@server12.webspace.com>\r\n",
+       "Dotaz na kuchyňský stůl", "Vyrábíte dubový stůl i v rozměru 160 x 80 cm?"},
       {"a list that writes in its own name",
        "From: \"'Laura Doyle' via Garden Club\" <garden@club.org>\r\nTo: garden@club.org\r\n"
        "Reply-To: Laura Doyle <laura.d@gmx.net>\r\nMessage-ID: "
