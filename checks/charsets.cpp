@@ -40,13 +40,19 @@ bool isBelowLetter(const TQXMSG& message, uint32_t less) {
   return !isInWords && (!foreign || start != text.end()) && above > 1 && letters + letters / 4 + less > foreign;
 }
 
+// How many letters a signature may have: more when it tells the sender's house, as those of firms do.
+uint32_t signatureLength(const TQXMSG& message) {
+  const TBLOCK house = message.mailboxes.fromMailbox.domain;
+  const bool isOfFirm = !house.empty() && TBLOCK::FindFolded(message.body.content, house) >= 0;
+  return isOfFirm && !message.body.textCharset.zones[zAsian] ? 300 : 60;
+}
+
 bool hasZone(const TQXMSG& message, Zone zone) {
-  constexpr uint32_t signature = 60;  // letters
   const bool isInText = message.body.textCharset.checkZone(zone),
              isInSubject = message.header.subjectCharset.checkZone(zone);
   if (zone == zLatin) return isInText || isInSubject;
   // A signature, or a notice that a firm repeats in its own language.
-  if (isInText && !isBelowLetter(message, signature)) return true;
+  if (isInText && !isBelowLetter(message, signatureLength(message))) return true;
   if (!isInSubject) return false;
   // Answers keep the Subject.
   TBLOCK answered;

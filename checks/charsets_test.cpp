@@ -70,6 +70,18 @@ TEST(Charsets, ForeignScriptsAreToldFromAccentsAndSymbols) {
                       repeated("Договор прилагается к письму. ", 40)),
             "");
 
+  // Firms' signatures are longer than many answers, and tell the house that they come from.
+  const auto signedBy = [](const std::string& house) {
+    return causesOf(checkNonLatin,
+                    "Content-Type: text/plain; charset=utf-8\r\nFrom: sergei@pumps.ru\r\n\r\nThank you!\r\n\r\n"
+                    "С уважением,\r\nСергей Волков, начальник отдела закупок\r\n"
+                    "ООО Балтийские насосы, г. Калининград, Ленинский проспект, дом 18\r\nwww." +
+                        house,
+                    "[$Tld]\nru\n");
+  };
+  EXPECT_EQ(signedBy("pumps.ru"), "");
+  EXPECT_EQ(signedBy("other.ru"), "Cyrillic text (200)");
+
   // Answers keep the Subject of what they answer.
   const auto inThread = [](const std::string& fields, const std::string& text) {
     return causesOf(checkNonLatin,
