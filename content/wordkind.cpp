@@ -235,18 +235,22 @@ bool CheckWordUrl(TBLOCK& text, TBLOCK& word, UrlRun& run) {
 
 WordKind CheckWordKind(TBLOCK& text, TBLOCK& word, const HSTUFF* dico, WordRuns& runs) {
   const auto isSeparator = [](uint8_t c) { return (BitChars[c] & bitWordSep) != 0; };
-  while (!text.empty() && isSeparator(text.back())) --text.len;
-  cutBefore(text, [=](uint8_t c) { return !isSeparator(c); });
-  if (text.empty()) return wkNone;
+  const uint8_t *first = text.begin(), *end = text.end();
+  while (first != end && isSeparator(end[-1])) --end;
+  while (first != end && isSeparator(*first)) ++first;
+  text = TBLOCK::between(first, end);
+  if (first == end) return wkNone;
 
-  if (CheckWordData(text, word)) return wkData;
-  // Most words are letters up to a blank, which nothing else is.
-  const TBLOCK letters = startingRun(text, bitAlpha), behind = text.from(letters.len);
-  if (!letters.empty() && (behind.empty() || BitChars[behind.front()] & bitWhiteSpace)) {
+  // Most words are letters up to a blank, which nothing else is but data.
+  const uint8_t* last = first;
+  while (last != end && BitChars[*last] & bitAlpha) ++last;
+  const TBLOCK letters = TBLOCK::between(first, last);
+  if (!letters.empty() && (last == end || BitChars[*last] & bitWhiteSpace) && letters.len < kShortestData) {
     word = letters;
-    text = behind.from(1);
+    text = TBLOCK::between(last + (last != end), end);
     return wkWord;
   }
+  if (CheckWordData(text, word)) return wkData;
   if (CheckWordMail(text, word, dico)) return wkMail;
   if (CheckWordNumber(text, word)) return wkNumber;
   if (CheckWordFile(text, word, runs.path)) return wkFile;
@@ -265,7 +269,7 @@ void ParseMergedWords(TBLOCKVECT& words, uint32_t minLower) {
   const uint32_t given = words.count();
   for (uint32_t i = 0; i < given; ++i) {
     const TBLOCK word = words[i];
-    if (word.len > kLongestMergedWord || !word.any(bitUpper) || word.find('.') > 0) continue;
+    if (word.len > kLongestMergedWord || !word.from(minLower).any(bitUpper) || word.find('.') > 0) continue;
     const uint8_t* part = word.begin();
     uint32_t lower = 0;
     for (const uint8_t& c : word) {
