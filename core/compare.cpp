@@ -69,7 +69,8 @@ class Search {
     uint32_t i = 0;
 #ifdef __SSE2__
     const Probe16 probeFirst(probes[first]), probeLast(probes[last]);
-    for (; starts - i >= 16; i += 16) {
+    for (; starts >= 16 && i < starts; i += 16) {
+      i = std::min(i, starts - 16);  // the last places are looked at together with some before them
       auto hits = static_cast<uint32_t>(
           _mm_movemask_epi8(_mm_and_si128(probeFirst(b.ptr + i), probeLast(b.ptr + i + n - 1))));
       for (; hits; hits &= hits - 1) {
@@ -249,7 +250,8 @@ bool matchOneStar(TBLOCK text, TBLOCK pattern) {
   const TBLOCK after = pattern.from(before.len + 1);
   if (before.empty() && after.find('*') == int64_t{after.len} - 1)
     return Search<letters>::find(text, after.first(after.len - 1)) >= 0;
-  return text.len >= before.len && text.len >= after.len && TBLOCK::EqualFolded(text.first(before.len), before, letters) &&
+  return text.len >= before.len && text.len >= after.len &&
+         TBLOCK::EqualFolded(text.first(before.len), before, letters) &&
          TBLOCK::EqualFolded(text.from(text.len - after.len), after, letters);
 }
 

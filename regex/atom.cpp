@@ -4,7 +4,6 @@
 
 #include "regex/bracket.h"
 #include "regex/character.h"
-#include "regex/scan.h"
 
 namespace {
 

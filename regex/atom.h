@@ -4,6 +4,7 @@
 #include <cstdint>
 
 #include "regex/element.h"
+#include "regex/scan.h"
 
 // Rightwards a position is where a match begins and then where it ends, leftwards the other way round.
 enum class Dir { right, left };
@@ -29,6 +30,13 @@ uint32_t atom_width(const zb_regex_element& e, const uint8_t* text, uint32_t len
   if (!e.one_byte) return wide_atom_width<D>(e, text, len, pos);
   if (pos == (D == Dir::right ? len : 0)) return no_width;
   return e.starts.has(text[D == Dir::right ? pos : pos - 1]) ? 1 : no_width;
+}
+
+// Whether a text has what every occurrence of the element begins with, as far as that is known.
+inline bool opens(const zb_regex_element& e, const uint8_t* text, uint32_t len) {
+  if (!e.min_len) return true;
+  return e.min_len <= len && e.starts.has(*text) &&
+         (!e.head || literal_at(text, e.head->bytes, e.head->folded));
 }
 
 // Bytes from pos on that repeat a character, at most `limit`; wide characters only below 0x80.

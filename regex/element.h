@@ -100,6 +100,7 @@ struct zb_regex_element {
   ByteSet starts;
   std::array<uint8_t, 4> few_starts{};  // the same bytes, some perhaps twice, when there are so few
   bool starts_are_few = false;
+  const zb_regex_element* head = nullptr;  // what literal_head gives
   // The bytes of which one must stand behind the last occurrence, when `followed`.
   ByteSet follows;
   bool followed = false;

@@ -37,6 +37,7 @@ void finalise(zb_regex_element& element, bool& pivot) {
     element.pivot = wanted;
     pivot = wanted && element.min == 0;
   }
+  element.head = element.literal_head();
   for (const ElementPtr& child : element.children) element.wide = element.wide || child->wide;
   element.starts = starts_of(element);
   if (element.pivot) note_few_starts(element);
@@ -114,6 +115,15 @@ uint32_t choose_pivot(const zb_regex_element& root) {
   return pivot;
 }
 
+// Whether each occurrence takes a byte or stands at the start of the text.
+bool is_edge(const zb_regex_element& element) {
+  if (element.min == 0) return false;
+  if (element.kind == zb_reg_type::alt)
+    return std::all_of(element.children.begin(), element.children.end(),
+                       [](const ElementPtr& alternative) { return is_edge(*alternative); });
+  return element.min_len != 0 || element.kind == zb_reg_type::start_line;
+}
+
 }  // namespace
 
 void finalise_pattern(zb_regex& re) {
@@ -121,7 +131,11 @@ void finalise_pattern(zb_regex& re) {
   const auto& children = root.children;
   const auto is_anchor = [](const zb_regex_element& e, zb_reg_type kind) { return e.kind == kind && e.min; };
   re.anchored_start = is_anchor(*children.front(), zb_reg_type::start_line);
-  if (re.anchored_start && children.size() > 1) re.head = children[1]->literal_head();
+  re.first = re.anchored_start && children.size() > 1 ? children[1].get() : nullptr;
+  const zb_regex_element& last = *children.back();
+  const bool is_literal = children.size() == 1u + re.anchored_start && last.is_byte_literal() &&
+                          !last.repeats() && re.group_count == 1;
+  re.literal = is_literal ? &last : nullptr;
   re.anchored_end = is_anchor(*children.back(), zb_reg_type::end_line);
 
   // What a back-reference repeats must have matched before it.
@@ -138,7 +152,8 @@ void finalise_pattern(zb_regex& re) {
 
   for (uint32_t i = re.pivot_index; i-- > 0 && !re.has_before;) {
     re.before |= ends_of(*children[i]);
-    re.has_before = children[i]->min_len != 0;
+    re.has_before = is_edge(*children[i]);
+    re.at_start = children[i]->min_len == 0;
   }
   link(root, nullptr, nullptr);
 }

@@ -15,7 +15,7 @@ bool zb_regex_finder::next(const zb_regex_element& element, uint32_t& pos) {
       start = pos = next_start(element, pos);
       if (pos == len_ || !reach_needed(element, pos)) return false;
     } while (pos != start);
-    if (re_.has_before && (pos == 0 || !re_.before.has(text_[pos - 1]))) continue;
+    if (re_.has_before && !(pos == 0 ? re_.at_start : re_.before.has(text_[pos - 1]))) continue;
     if (check_next && (pos + length >= len_ || !element.follows.has(text_[pos + length]))) continue;
     return true;
   }
@@ -30,8 +30,10 @@ uint32_t zb_regex_finder::next_start(const zb_regex_element& element, uint32_t p
   constexpr uint32_t long_text = 48;  // worth a scan for every alternative
   if (element.is_byte_literal()) return find_literal(element, pos);
   if (element.literal_heads && len_ - pos >= long_text) return next_head(element, pos);
-  const uint32_t found = element.starts_are_few ? scan_four(text_, pos, len_, element.few_starts)
-                                                : scan_set(text_, pos, len_, element.starts);
+  const uint32_t found = element.one_byte && element.min > 1
+                             ? scan_run(text_, pos, len_, element.starts, element.min)
+                         : element.starts_are_few ? scan_four(text_, pos, len_, element.few_starts)
+                                                  : scan_set(text_, pos, len_, element.starts);
   work_ -= found - pos;
   return found;
 }

@@ -97,13 +97,12 @@ template <Dir D>
 Code zb_regex_matcher::match_alternative(const Element& e, uint32_t& pos, uint32_t i) {
   const uint32_t room = D == Dir::right ? len_ - pos : pos;
   const bool searches = D == Dir::right && e.leads && placed_ == 0;
-  const bool in_place = D == Dir::right && room && !searches;
+  const bool in_place = D == Dir::right && !searches;
   const auto count = static_cast<uint32_t>(e.children.size());
   for (; i < count; ++i) {
     if (!spend(4)) return ZB_REG_ABANDONED;
     const Element& alternative = *e.children[i];
-    if (alternative.min_len > room) continue;
-    if (in_place && alternative.min_len && !alternative.starts.has(text_[pos])) continue;
+    if (in_place ? !opens(alternative, pos) : alternative.min_len > room) continue;
     if (searches && alternative.needed && finder_.find_literal(*alternative.needed, pos) == len_) continue;
     const Code r = match<D>(alternative, pos);
     if (r == ZB_REG_OK) return held(i);
@@ -200,11 +199,15 @@ bool zb_regex_matcher::can_begin(const Element& e, uint32_t pos) {
   for (const Element* x = &e; x; x = D == Dir::right ? x->next : x->previous) {
     if (!spend(4)) return true;
     bool can = false;
-    if (x->kind == zb_reg_type::subexp) {
+    if (D == Dir::right && !opens(*x, pos)) {
+      // Nothing that it can be begins there.
+    } else if (x->kind == zb_reg_type::subexp) {
       can = can_begin<D>(D == Dir::right ? *x->children.front() : *x->children.back(), pos);
     } else if (x->kind == zb_reg_type::alt) {
-      can = std::any_of(x->children.begin(), x->children.end(),
-                        [&](const ElementPtr& alternative) { return can_begin<D>(*alternative, pos); });
+      can = std::any_of(x->children.begin(), x->children.end(), [&](const ElementPtr& alternative) {
+        return D == Dir::right && alternative->head ? opens(*alternative, pos)
+                                                    : can_begin<D>(*alternative, pos);
+      });
     } else {
       can = x->kind == zb_reg_type::backref || atom_width<D>(*x, text_, len_, pos) != no_width;
     }
@@ -241,11 +244,14 @@ Code zb_regex_matcher::repeat(const Element& e, uint32_t& pos, uint32_t& n, uint
 // Gives repetitions back: NOMATCH when all are undone, OK when one matched another way.
 template <Dir D>
 Code zb_regex_matcher::unrepeat(const Element& e, uint32_t& pos, uint32_t& n, bool undo_only) {
-  if (n && e.one_byte && !e.holds_children() && !records(e)) {
+  if (n && e.is_character() && !records(e)) {
     // All at once, but for the one that holds the pivot's place.
     const bool seeks = D == Dir::right && e.pivot;
     const uint32_t length = seeks && placed_ == n ? n - 1 : n;
-    pos = back<D>(pos, length);
+    if (e.wide)
+      for (uint32_t i = 0; i < length; ++i) give_back_character<D>(e, pos);
+    else
+      pos = back<D>(pos, length);
     n -= length;
     if (seeks) placed_ -= length;
   }
@@ -287,6 +293,15 @@ Code zb_regex_matcher::lengthen(const Element& e, uint32_t& pos, uint32_t& n) {
   return held(n);
 }
 
+// How many characters in front of pos, below 0x80 and `most` at most, can't begin what follows the element.
+uint32_t zb_regex_matcher::count_unfit(const Element& e, uint32_t pos, uint32_t most) const {
+  const uint8_t highest = e.wide ? 0x7F : 0xFF;
+  uint32_t n = 0;
+  for (; n < most; ++n)
+    if (const uint8_t b = text_[pos - 1 - n]; b > highest || e.follows.has(b)) break;
+  return n;
+}
+
 // Greedy elements give back repetitions until what stands next to them may match. NOMATCH when it cannot:
 // then only the repetition that holds the pivot's place is left, with as many as the element needs.
 template <Dir D>
@@ -308,8 +323,11 @@ Code zb_regex_matcher::shorten(const Element& e, uint32_t& pos, uint32_t& n) {
   const uint32_t least = holds_place ? std::max(e.min, 1u) : e.min;
   while (n > least) {
     if (plain) {
+      uint32_t passed = D == Dir::right && e.followed ? count_unfit(e, pos, n - least - 1) : 0;
+      pos -= passed;
       give_back_character<D>(e, pos);
-      if (seeks) --placed_;
+      n -= ++passed;
+      if (seeks) placed_ -= passed;
     } else {
       Code r = backtrack_one<D>(e, pos, jumps);
       if (r == ZB_REG_OK) {
@@ -317,8 +335,8 @@ Code zb_regex_matcher::shorten(const Element& e, uint32_t& pos, uint32_t& n) {
         return r > ZB_REG_NOMATCH ? r : held(n);
       }
       if (r != ZB_REG_NOMATCH) return r;
+      --n;
     }
-    --n;
     if (!jumps || fits()) return held(n);
   }
   if (!holds_place) return unrepeat<D>(e, pos, n, true);

@@ -127,6 +127,8 @@ class zb_regex_matcher {
   // searches much work.
   template <Dir D>
   bool can_begin(const Element& e, uint32_t pos);
+  // Whether the element's known beginning stands at pos.
+  bool opens(const Element& e, uint32_t pos) const { return ::opens(e, text_ + pos, len_ - pos); }
   // Whether what stands after the element surely fails at pos.
   bool cannot_follow(const Element& e, uint32_t pos) const {
     return e.followed && (pos == len_ || !e.follows.has(text_[pos]));
@@ -142,6 +144,7 @@ class zb_regex_matcher {
   Code shorten(const Element& e, uint32_t& pos, uint32_t& n);
   template <Dir D>
   Code backtrack_repeated(const Element& e, uint32_t& pos, bool undo_only);
+  uint32_t count_unfit(const Element& e, uint32_t pos, uint32_t most) const;
   void skip_run(const Element& e, uint32_t end, uint32_t n);
 
   Code held(uint32_t word) { return stack_.push(word) ? ZB_REG_OK : ZB_REG_MEMORY; }

@@ -1,6 +1,8 @@
 #include "regex/regexpool.h"
 
-#include "core/hashfile.h"
+#include <string>
+#include <unordered_map>
+
 #include "regex/compile.h"
 
 namespace {
@@ -11,29 +13,17 @@ constexpr const char* kHardCoded[] = {
 #undef HARD_CODED_REGEX
 };
 
-// A pattern compiled with its groups, without them, or both. Zero when new.
-struct Forms {
-  zb_regex* withGroups;
-  zb_regex* plain;
-};
-
 }  // namespace
 
 struct REGEXPOOL::Table {
-  HASHFILE patterns;  // to Forms
-
-  Table() {
-    patterns.setRecSize(sizeof(Forms));
-    patterns.setCapacity(4096);
-  }
-  ~Table() {
-    for (int32_t i = patterns.first(); i >= 0; patterns.next(i)) {
-      const Forms* forms = at(i);
-      zb_regfree(forms->withGroups);
-      zb_regfree(forms->plain);
-    }
-  }
-  Forms* at(int32_t slot) const { return reinterpret_cast<Forms*>(patterns.getData(slot)); }
+  // A pattern compiled with its groups, without them, or both.
+  struct Forms {
+    std::unique_ptr<zb_regex> withGroups, plain;
+  };
+  struct Hash : std::hash<std::string_view> {
+    using is_transparent = void;
+  };
+  std::unordered_map<std::string, Forms, Hash, std::equal_to<>> patterns;
 };
 
 REGEXPOOL::REGEXPOOL() : table_(std::make_unique<Table>()) {}
@@ -45,10 +35,9 @@ void REGEXPOOL::addCompiledRegex(TBLOCK pattern, zb_reg_errcode_t& err, bool noS
   auto re = std::make_unique<zb_regex>();
   noSubmatch = noSubmatch && pattern.find('(') >= 0;  // else both forms are the same
   err = compile_pattern(*re, pattern.view(), noSubmatch ? ZB_REG_NOSUBMATCH : 0);
-  uintptr_t record = 0;
-  if (err || !table_->patterns.insertData(pattern, record)) return;
-  auto* forms = reinterpret_cast<Forms*>(record);
-  (noSubmatch ? forms->plain : forms->withGroups) = re.release();
+  if (err) return;
+  Table::Forms& forms = table_->patterns[std::string(pattern.view())];
+  (noSubmatch ? forms.plain : forms.withGroups) = std::move(re);
 }
 
 void REGEXPOOL::addAllHardCodedRegexes() {
@@ -57,16 +46,12 @@ void REGEXPOOL::addAllHardCodedRegexes() {
 }
 
 const zb_regex* REGEXPOOL::find(TBLOCK pattern, bool noSubmatch) const {
-  const int32_t slot = table_->patterns.findKey(pattern);
-  if (slot < 0) return nullptr;
-  const Forms& forms = *table_->at(slot);
-  return noSubmatch && forms.plain ? forms.plain : forms.withGroups;
+  const auto found = table_->patterns.find(pattern.view());
+  if (found == table_->patterns.end()) return nullptr;
+  const Table::Forms& forms = found->second;
+  return (noSubmatch && forms.plain ? forms.plain : forms.withGroups).get();
 }
 
 uint32_t REGEXPOOL::count() const {
-  return static_cast<uint32_t>(table_->patterns.count());
-}
-
-uint32_t REGEXPOOL::space() const {
-  return table_->patterns.space();
+  return static_cast<uint32_t>(table_->patterns.size());
 }

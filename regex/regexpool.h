@@ -21,7 +21,6 @@ class REGEXPOOL {
   // The compiled pattern, or null. With noSubmatch one compiled with groups serves as well.
   const zb_regex* find(TBLOCK pattern, bool noSubmatch = false) const;
   uint32_t count() const;
-  uint32_t space() const;  // bytes, for reports
 
   // The built-in patterns; pass them by these names.
 #define HARD_CODED_REGEX(name, pattern) static OSTREL_CONSTANT char name[] = pattern;

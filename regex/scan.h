@@ -12,6 +12,17 @@ inline uint32_t scan_set(const uint8_t* text, uint32_t pos, uint32_t len, const 
   return pos;
 }
 
+// Where `size` bytes of the set follow each other.
+inline uint32_t scan_run(const uint8_t* text, uint32_t pos, uint32_t len, const ByteSet& set, uint32_t size) {
+  while (pos < len && size <= len - pos) {
+    uint32_t left = size;
+    while (left && set.has(text[pos + left - 1])) --left;
+    if (!left) return pos;
+    pos += left;
+  }
+  return len;
+}
+
 // Any of four bytes, many places at a time.
 uint32_t scan_four(const uint8_t* text, uint32_t pos, uint32_t len, const std::array<uint8_t, 4>& bytes);
 

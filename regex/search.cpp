@@ -72,6 +72,13 @@ zb_reg_errcode_t search_around_pivot(const zb_regex& re, Matcher& matcher, zb_re
   return r;
 }
 
+// Tells most texts apart before anything is set up for a search.
+bool may_begin(const zb_regex_element& first, const uint8_t* text, uint32_t len) {
+  const auto fits = [=](const ElementPtr& alternative) { return opens(*alternative, text, len); };
+  return opens(first, text, len) && (first.kind != zb_reg_type::alt || first.min == 0 ||
+                                     std::any_of(first.children.begin(), first.children.end(), fits));
+}
+
 }  // namespace
 
 zb_reg_errcode_t search_text(const zb_regex& re, const uint8_t* text, uint32_t len, uint32_t nmatch,
@@ -82,7 +89,17 @@ zb_reg_errcode_t search_text(const zb_regex& re, const uint8_t* text, uint32_t l
   const bool anchored_both = re.anchored_start && re.anchored_end;
   if (anchored_both && root.max_len < len && !root.wide) return ZB_REG_NOMATCH;
   if (re.anchored_start && root.min_len && !root.starts.has(text[0])) return ZB_REG_NOMATCH;
-  if (re.head && !literal_at(text, re.head->bytes, re.head->folded)) return ZB_REG_NOMATCH;
+  if (re.first && !may_begin(*re.first, text, len)) return ZB_REG_NOMATCH;
+  if (re.literal) {
+    const auto size = static_cast<uint32_t>(re.literal->bytes.size());
+    uint64_t steps = 0;
+    const uint32_t start =
+        re.anchored_start ? 0 : scan_literal(text, 0, len, re.literal->bytes, re.literal->folded, steps);
+    if (work) *work += steps + start;
+    if (start == len) return ZB_REG_NOMATCH;
+    if (pmatch && nmatch) *pmatch = pair_of(start, start + size);
+    return ZB_REG_OK;
+  }
 
   constexpr uint32_t inline_pairs = 100;
   zb_regmatch_t few[inline_pairs];

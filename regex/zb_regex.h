@@ -21,9 +21,11 @@ struct zb_regex {
   bool has_backref = false;
   bool anchored_start = false;
   bool anchored_end = false;
-  const zb_regex_element* head = nullptr;  // when anchored_start: the literal that begins each match, if any
-  uint32_t pivot_index = 0;                // the child of the root that a search looks for first
-  bool has_before = false;                 // something stands before it,
-  ByteSet before;                          // ending with one of these bytes
+  const zb_regex_element* first = nullptr;    // when anchored_start: what stands behind the "^", if anything
+  const zb_regex_element* literal = nullptr;  // all that the pattern has but a "^", when it is this
+  uint32_t pivot_index = 0;                   // the child of the root that a search looks for first
+  bool has_before = false;                    // one of these bytes stands before it,
+  ByteSet before;
+  bool at_start = false;                   // unless it begins the text
   std::unique_ptr<zb_regex_element> root;  // after a failed compilation what was read of the pattern
 };
