@@ -35,6 +35,8 @@ Condition neededByCriterion(const TQEXPR& criterion) {
       std::ranges::count(changingFields, criterion.field) ||
       !std::ranges::count(partFunctions, criterion.function))
     return {};
+  // Of hundreds of tags a pattern asks only the start: that is quicker than a search.
+  if (criterion.field == regexField("HtmlTags")) return {};
   Condition condition{criterion.field, criterion.variable, criterion.regex.neededLiterals()};
   if (condition.field != regexField("@Hdr")) condition.header = {};
   const bool tooShort = std::ranges::any_of(
