@@ -54,10 +54,11 @@ bool hasZone(const TQXMSG& message, Zone zone) {
   // A signature, or a notice that a firm repeats in its own language.
   if (isInText && !isBelowLetter(message, signatureLength(message))) return true;
   if (!isInSubject) return false;
-  // Answers keep the Subject.
+  // Answers keep the Subject, and programs write some in the language that they are set to.
   TBLOCK answered;
   const bool isAnswer = message.readHeaderField("In-Reply-To", answered) && !answered.empty();
-  return !isAnswer || !isBelowLetter(message, 0);
+  constexpr int64_t wholeLetter = 60;  // letters in words of some length
+  return (!isAnswer && countLatin(message.body.content) < wholeLetter) || !isBelowLetter(message, 0);
 }
 
 // Scores the name of the charset by a line "pattern" or "label|pattern".

@@ -90,6 +90,9 @@ TEST(Charsets, ForeignScriptsAreToldFromAccentsAndSymbols) {
   };
   EXPECT_EQ(inThread("In-Reply-To: <1@a.com>\r\n", "The contract is fine."), "");
   EXPECT_EQ(inThread("", "The contract is fine."), "Cyrillic text (200)");
+  EXPECT_EQ(inThread("", "The contract is fine, but we want to rent only the shop on the ground floor, not the "
+                         "flat above it. Is that possible, and what would it cost?"),
+            "");
   EXPECT_EQ(inThread("In-Reply-To: <1@a.com>\r\n", "Договор подписан, отправляю вам."),
             "Cyrillic text (200)");
 
