@@ -7,9 +7,6 @@
 
 namespace {
 
-// Zones of TCharset.
-enum Zone : TCHARZONE { zLatin = 1, zCyrillic = 5, zGreek = 6, zAsian = 7, zOther = 9 };
-
 // Letters of words in Latin. Short ones may be look-alike letters of others, of which else "?" is left.
 int64_t countLatin(TBLOCK text) {
   constexpr uint32_t shortest = 4;
@@ -37,7 +34,8 @@ bool isBelowLetter(const TQXMSG& message, uint32_t less) {
   const int64_t below = charset.zones[zAsian] ? 0 : countLatin(TBLOCK::between(start, text.end()));
   const int64_t letters = above + std::min<int64_t>(3 * above, below);
   const bool isInWords = 10 * uint64_t{charset.foreignInWords} > foreign;
-  return !isInWords && (!foreign || start != text.end()) && above > 1 && letters + letters / 4 + less > foreign;
+  return !isInWords && (!foreign || start != text.end()) && above > 1 &&
+         letters + letters / 4 + less > foreign;
 }
 
 // How many letters a signature may have: more when it tells the sender's house, as those of firms do.
@@ -47,7 +45,7 @@ uint32_t signatureLength(const TQXMSG& message) {
   return isOfFirm && !message.body.textCharset.zones[zAsian] ? 300 : 60;
 }
 
-bool hasZone(const TQXMSG& message, Zone zone) {
+bool hasZone(const TQXMSG& message, CharZone zone) {
   const bool isInText = message.body.textCharset.checkZone(zone),
              isInSubject = message.header.subjectCharset.checkZone(zone);
   if (zone == zLatin) return isInText || isInSubject;

@@ -86,7 +86,7 @@ void checkGuiltyWords(TQXMSG& message) {
   CheckForgedChars(content);
   message.dico.clearMatchCount(message.dico->sectionByName("GuiltyWords"));
   // Letters that the internal form can't hold aren't breaks.
-  const auto isConverted = [](const TCharset& charset) { return !charset.zones[9]; };
+  const auto isConverted = [](const TCharset& charset) { return !charset.zones[zOther]; };
   if (TBLOCK::IsBlockPrefixedByStr(subject, "re:") || TBLOCK::IsBlockPrefixedByStr(subject, "tr:"))
     subject = subject.from(3);
   if (isConverted(message.header.subjectCharset)) message.dico.brokenSearch(subject, "GuiltyWords", 0);

@@ -326,7 +326,6 @@ WBLOCK withoutUnseen(WBLOCK text, bool isInternal, bool isHtml) {
 
 // Counts of the ten zones in one word, six bits each.
 constexpr uint32_t kZoneBits = 6, kZoneMax = (1 << kZoneBits) - 1;
-constexpr uint32_t kFirstMarkerZone = 5;
 
 constexpr CharTable<uint64_t> zoneUnits() {
   CharTable<uint64_t> units{};
@@ -353,7 +352,7 @@ uint32_t GetCharsetInfo(TBLOCK name) {
 
 uint8_t UcToCp1252(uint32_t cp) {
   const uint8_t b = kInternalBytes[cp];
-  return cp > 0xFF && Cp1252Zones[b] >= kFirstMarkerZone ? CHUNK : b;
+  return cp > 0xFF && Cp1252Zones[b] >= zCyrillic ? CHUNK : b;
 }
 
 uint8_t* AppendCharacter(uint32_t cp, const uint8_t* start, uint8_t* end) {
@@ -537,15 +536,15 @@ void TCharset::zoneUpdate(WBLOCK text) {
     uint64_t counts = 0;
     for (const uint8_t b : chunk) counts += kZoneUnits[b];
     for (uint32_t z = 0; z < std::size(zones); ++z) zones[z] += counts >> kZoneBits * z & kZoneMax;
-    if (!(counts >> kZoneBits * kFirstMarkerZone)) continue;
+    if (!(counts >> kZoneBits * zCyrillic)) continue;
     for (uint8_t& b : chunk) {
-      if (Cp1252Zones[b] < kFirstMarkerZone) continue;
+      if (Cp1252Zones[b] < zCyrillic) continue;
       const bool isInWord = (&b != whole.begin() && BitChars[(&b)[-1]] & bitLetter) ||
                             (&b + 1 != whole.end() && BitChars[(&b)[1]] & bitLetter);
       foreignInWords += b == CHUNK && isInWord;
       ++foreign;
       b = CHUNK_CHAR;
-      ++zones[9];
+      ++zones[zOther];
     }
   }
 }
@@ -556,24 +555,24 @@ void TCharset::addZoneCounts(const TCharset& other) {
   foreignInWords += other.foreignInWords;
 }
 
-bool TCharset::checkZone(TCHARZONE zone) const {
-  const uint32_t letters = zones[1];
+bool TCharset::checkZone(uint32_t zone) const {
+  const uint32_t letters = zones[zLatin];
   const uint32_t muchText = std::max(letters / 2 + 1, 10u);  // more than a name below a short letter
   switch (zone) {
-    case 0:
-    case 2:
-    case 3:
+    case zNone:
+    case zSign:
+    case zDigit:
       return zones[zone] != 0;
-    case 1:
-      return 2 * (uint64_t{zones[5]} + zones[7] + zones[8]) < letters;
-    case 4:
-      return zones[4] > letters / 10 + 1;
-    case 5:
-    case 6:
-    case 7:
-    case 8:
+    case zLatin:
+      return 2 * (uint64_t{zones[zCyrillic]} + zones[zAsian] + zones[zArabic]) < letters;
+    case zCaron:
+      return zones[zCaron] > letters / 10 + 1;
+    case zCyrillic:
+    case zGreek:
+    case zAsian:
+    case zArabic:
       return zones[zone] > muchText;
-    case 9:
+    case zOther:
       return foreign > muchText || foreignInWords > std::max(letters / 50, 4u);
     default:
       return false;

@@ -9,8 +9,6 @@
 #include "core/tblock.h"
 #include "ostrel_export.h"
 
-using TCHARZONE = uint32_t;
-
 enum TCharsetFamily : uint16_t {
   csUnknown = 0,
   csWindows = 1,
@@ -32,7 +30,7 @@ struct TCharset {
   TBLOCK name;  // as it stands in the message, not owned
   uint16_t index = 0;
   uint16_t family = csUnknown;
-  uint32_t zones[10] = {};
+  uint32_t zones[zOther + 1] = {};  // characters by CharZone
   // In HTML a character that nobody sees makes another name of that of a tag, so a NUL takes its place: who
   // reads the text drops it.
   bool isHtml = false;
@@ -81,7 +79,7 @@ struct TCharset {
   // Counts a converted text by zone and replaces its markers by '?'.
   void zoneUpdate(WBLOCK text);
   void addZoneCounts(const TCharset& other);
-  bool checkZone(TCHARZONE zone) const;
+  bool checkZone(uint32_t zone) const;
 
   // Whether a text without a known charset is to be taken as ISO-2022.
   static bool isBlockIso2022(TBLOCK text);

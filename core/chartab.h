@@ -110,6 +110,20 @@ OSTREL_CONSTANT uint8_t CHUNK_ARABIC = 0x9D;
 OSTREL_CONSTANT uint8_t CHUNK = 0x8F;
 OSTREL_CONSTANT uint8_t CHUNK_CHAR = '?';  // replaces a marker once it has been counted
 
+// By which TCharset counts the characters of a text. Those from zCyrillic on are of other scripts.
+enum CharZone : uint32_t {
+  zNone,
+  zLatin,
+  zSign,
+  zDigit,
+  zCaron,  // Latin letters of Eastern Europe
+  zCyrillic,
+  zGreek,
+  zAsian,
+  zArabic,
+  zOther
+};
+
 namespace chartab {
 
 struct Range {
@@ -259,10 +273,10 @@ OSTREL_CONSTANT CharTable<uint32_t> PhoneBitChars = chartab::classes<uint32_t>({
     {PhoneBitBefore, {0x20, '$', '(', '+', 0x80, {0xA2, 0xA5}}},
 });
 
-// The character zone of each byte; TCharset counts converted text by zone.
+// The CharZone of each byte.
 OSTREL_CONSTANT CharTable<uint32_t> Cp1252Zones = chartab::classes<uint32_t>({
-    {1, {{'A', 'Z'}, {'a', 'z'}, 0x8C, 0x9C, {0xC0, 0xFF}}},
-    {2,
+    {zLatin, {{'A', 'Z'}, {'a', 'z'}, 0x8C, 0x9C, {0xC0, 0xFF}}},
+    {zSign,
      {{0x20, 0x2F},
       {0x3A, 0x40},
       {0x5B, 0x60},
@@ -273,13 +287,13 @@ OSTREL_CONSTANT CharTable<uint32_t> Cp1252Zones = chartab::classes<uint32_t>({
       {0x91, 0x99},
       0x9B,
       {0xA1, 0xBF}}},
-    {3, {{'0', '9'}}},
-    {4, {0x8A, 0x8E, 0x9A, 0x9E, 0x9F}},
-    {5, {CHUNK_CYRILLIC}},
-    {6, {CHUNK_GREEK}},
-    {7, {CHUNK_ASIAN}},
-    {8, {CHUNK_ARABIC}},
-    {9, {CHUNK}},
+    {zDigit, {{'0', '9'}}},
+    {zCaron, {0x8A, 0x8E, 0x9A, 0x9E, 0x9F}},
+    {zCyrillic, {CHUNK_CYRILLIC}},
+    {zGreek, {CHUNK_GREEK}},
+    {zAsian, {CHUNK_ASIAN}},
+    {zArabic, {CHUNK_ARABIC}},
+    {zOther, {CHUNK}},
 });
 
 // The fold tables and the rest are read as static members of TBLOCK.

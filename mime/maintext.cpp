@@ -183,7 +183,7 @@ bool isForeign(const BLOCKPART& part, TBLOCK text) {
   STR copy(text);
   TCharset charset = part.charset;
   charset.zoneUpdate(writable(copy));
-  for (TCHARZONE zone = 5; zone < 10; ++zone)
+  for (uint32_t zone = zCyrillic; zone <= zOther; ++zone)
     if (charset.checkZone(zone)) return true;
   return false;
 }
