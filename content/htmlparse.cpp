@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "content/htmlcontext.h"
+#include "content/outlookview.h"
 #include "content/tagparams.h"
 #include "core/compare.h"
 #include "core/runs.h"
@@ -40,13 +41,11 @@ TBLOCK elementText(TBLOCK element) {
 
 // What Outlook shows of a comment like "<!--[if mso]>text<![endif]-->".
 TBLOCK textForOutlook(TBLOCK comment) {
-  constexpr std::string_view opening = "<!--[if";
-  const size_t end = comment.view().find("]>");
-  if (end == std::string_view::npos || !syntax::beginsWith(comment, opening.data())) return {};
-  const TBLOCK condition = comment.first(static_cast<uint32_t>(end));
-  if (!syntax::contains(condition, "mso") || condition.from(opening.size()).find('!') >= 0) return {};
-  comment.advance(static_cast<uint32_t>(end) + 2);
-  if (syntax::beginsWith(comment.leftTrimmed(), "<xml")) return {};  // settings
+  if (!syntax::beginsWith(comment, kConditional.data())) return {};
+  comment.advance(kConditional.size());
+  const TBLOCK condition = cutOutlookCondition(comment);
+  const bool isSettings = syntax::beginsWith(comment.leftTrimmed(), "<xml");
+  if (condition.empty() || condition.find('!') >= 0 || isSettings) return {};
   return comment.first(static_cast<uint32_t>(std::min<size_t>(comment.view().rfind("<!["), comment.len)));
 }
 

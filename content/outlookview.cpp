@@ -4,7 +4,9 @@
 #include <utility>
 #include <vector>
 
+#include "core/byteset.h"
 #include "core/compare.h"
+#include "core/runs.h"
 
 namespace {
 
@@ -49,22 +51,26 @@ uint32_t lettersIn(TBLOCK html) {
 
 }  // namespace
 
+TBLOCK cutOutlookCondition(TBLOCK& text) {
+  TBLOCK rest = text;
+  const TBLOCK condition = cutBefore(rest, oneOf<"<>]">);
+  if (!rest.view().starts_with("]>") || !syntax::contains(condition, "mso")) return {};
+  text = rest.from(2);
+  return condition;
+}
+
 bool WriteOutlookView(TBLOCK page, STR& out) {
-  constexpr std::string_view opening = "<!--[if", closing = "<![endif]";
-  constexpr uint32_t kLongestCondition = 200;
   uint32_t letters = 0;
   std::vector<TBLOCK> view;
   while (true) {
-    view.push_back(cutAt(page, opening));
+    view.push_back(cutAt(page, kConditional));
     if (page.empty()) break;
-    TBLOCK start = page.first(kLongestCondition);
-    const TBLOCK condition = TBLOCK::BlockBeforeChar(start, ']');
-    if (!start.view().starts_with('>') || !syntax::contains(condition, "mso")) {
-      view.push_back(toBlock(opening));  // for Word, or browsers of old
+    const TBLOCK condition = cutOutlookCondition(page);
+    if (condition.empty()) {
+      view.push_back(toBlock(kConditional));  // for Word, or browsers of old
       continue;
     }
-    page.advance(condition.len + 2);
-    TBLOCK text = cutAt(page, closing);
+    TBLOCK text = cutAt(page, "<![endif]");
     TBLOCK::BlockBeforeChar(page, '>');
     if (condition.find('!') >= 0) continue;  // for all others
     // Where others see it, too, a comment opens behind it.

@@ -5,5 +5,11 @@
 #include "core/str.h"
 #include "core/tblock.h"
 
+inline constexpr std::string_view kConditional = "<!--[if";  // begins such a comment
+
+// Cuts off the condition that follows there, with its "]>". Empty, and the text stays, when it isn't about
+// Outlook.
+TBLOCK cutOutlookCondition(TBLOCK& text);
+
 // Writes a page as Outlook reads it. False when it shows little that others don't.
 bool WriteOutlookView(TBLOCK page, STR& out);

@@ -16,6 +16,7 @@ TEST(OutlookView, HasWhatOutlookAloneShowsAndLacksWhatItDoesNot) {
       {"<!--[if !mso]>a<![endif]--><!--[if IE]>b<![endif]--><!--[if !vml]-->c<!--[endif]--><!--[if mso]>" +
            words,
        "<!--[if IE]>b<![endif]--><!--[if !vml]-->c<!--[endif]-->" + words},
+      {"<!--[if" + std::string(1000, ' ') + "mso]>" + words + "<![endif]-->", words},
       {"a<!--[if mso]><table><tr><td>&nbsp;<![endif]-->b", ""},
       {"a<!--[if mso]><style>" + words + "</style><xml>" + words + "</xml><![endif]-->b", ""},
       {"a<!--[if mso]><!-->" + words + "<!--<![endif]-->b", ""},
