@@ -21,7 +21,9 @@ int64_t countLatin(TBLOCK text) {
 // Whether all that is in another script stands below a letter in Latin, which may have so many letters less,
 // and another fifth, as translations have.
 bool isBelowLetter(const TQXMSG& message, uint32_t less) {
-  const TBLOCK text = message.body.content;
+  // Some programs show the text of images and the like.
+  const std::string shown = std::string(message.body.content.view()) + "\r\n" + message.body.unsure;
+  const TBLOCK text = toBlock(shown);
   // Of foreign letters "?" is left.
   const uint8_t* const start = std::adjacent_find(text.begin(), text.end(), [](uint8_t a, uint8_t b) {
     return a == '?' && (b == '?' || isAny(b, bitLetter));

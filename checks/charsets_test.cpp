@@ -108,6 +108,10 @@ TEST(Charsets, ForeignScriptsAreToldFromAccentsAndSymbols) {
               "")
         << style;
 
+  EXPECT_EQ(scriptsIn("<img src=a alt='Greetings from Athens, where we learned καλημέρα and ευχαριστώ'>", 0,
+                      "utf-8", "html"),
+            "");
+
   // Cyrillic under the name of a Latin charset.
   std::string letters = "\xC0\xC1\xC2\xC3\xC4\xC5\xC6\xC7\xC8\xC9 \xCA\xCB\xCC\xCD\xCE\xCF\xD0\xD1\xD2\xD3";
   EXPECT_EQ(scriptsIn(letters, 0, "iso-8859-1"), "Too many extended chars (150)");
