@@ -55,7 +55,8 @@ TEST(Charsets, ForeignScriptsAreToldFromAccentsAndSymbols) {
       {"Hello!\n\nЭто письмо предназначено только для адресата. Если вы получили его по ошибке, удалите его.",
        0, "Cyrillic text (200)"},
       {"Hello Ann, see you on Sunday!\n\nЭто письмо предназначено только для адресата. Если вы получили его "
-       "по ошибке, удалите его и сообщите об этом нам.\nThis mail is for the addressee only. If you got it by "
+       "по ошибке, удалите его и сообщите об этом нам.\nThis mail is for the addressee only. If you got it "
+       "by "
        "mistake, delete it and tell us.",
        0, ""},
       {"Это письмо предназначено только для адресата. This mail is for the addressee only.", 0,
@@ -66,18 +67,19 @@ TEST(Charsets, ForeignScriptsAreToldFromAccentsAndSymbols) {
   for (const auto& c : cases) EXPECT_EQ(scriptsIn(c.text, c.switches), c.causes) << c.text;
 
   // A translation below, which may be longer.
-  EXPECT_EQ(scriptsIn(repeated("The contract is attached. ", 40) +
-                      repeated("Договор прилагается к письму. ", 40)),
-            "");
+  EXPECT_EQ(
+      scriptsIn(repeated("The contract is attached. ", 40) + repeated("Договор прилагается к письму. ", 40)),
+      "");
 
   // Firms' signatures are longer than many answers, and tell the house that they come from.
   const auto signedBy = [](const std::string& house) {
-    return causesOf(checkNonLatin,
-                    "Content-Type: text/plain; charset=utf-8\r\nFrom: sergei@pumps.ru\r\n\r\nThank you!\r\n\r\n"
-                    "С уважением,\r\nСергей Волков, начальник отдела закупок\r\n"
-                    "ООО Балтийские насосы, г. Калининград, Ленинский проспект, дом 18\r\nwww." +
-                        house,
-                    "[$Tld]\nru\n");
+    return causesOf(
+        checkNonLatin,
+        "Content-Type: text/plain; charset=utf-8\r\nFrom: sergei@pumps.ru\r\n\r\nThank you!\r\n\r\n"
+        "С уважением,\r\nСергей Волков, начальник отдела закупок\r\n"
+        "ООО Балтийские насосы, г. Калининград, Ленинский проспект, дом 18\r\nwww." +
+            house,
+        "[$Tld]\nru\n");
   };
   EXPECT_EQ(signedBy("pumps.ru"), "");
   EXPECT_EQ(signedBy("other.ru"), "Cyrillic text (200)");
@@ -90,8 +92,9 @@ TEST(Charsets, ForeignScriptsAreToldFromAccentsAndSymbols) {
   };
   EXPECT_EQ(inThread("In-Reply-To: <1@a.com>\r\n", "The contract is fine."), "");
   EXPECT_EQ(inThread("", "The contract is fine."), "Cyrillic text (200)");
-  EXPECT_EQ(inThread("", "The contract is fine, but we want to rent only the shop on the ground floor, not the "
-                         "flat above it. Is that possible, and what would it cost?"),
+  EXPECT_EQ(inThread("",
+                     "The contract is fine, but we want to rent only the shop on the ground floor, not the "
+                     "flat above it. Is that possible, and what would it cost?"),
             "");
   EXPECT_EQ(inThread("In-Reply-To: <1@a.com>\r\n", "Договор подписан, отправляю вам."),
             "Cyrillic text (200)");

@@ -51,10 +51,10 @@ TEST(Words, InPiecesOrPadded) {
                      std::string(dictionary) + "[^No-SadWords]\nalways: Version=.\n"),
             "");
   // What perhaps nobody sees counts, too.
-  EXPECT_EQ(causesOf(checkBlackWords,
-                     "Content-Type: text/html\r\n\r\nHello <b style='opacity:.3'>VIxAGRA</b> Ann",
-                     dictionary),
-            "Hard word VIAGRA (200)");
+  EXPECT_EQ(
+      causesOf(checkBlackWords, "Content-Type: text/html\r\n\r\nHello <b style='opacity:.3'>VIxAGRA</b> Ann",
+               dictionary),
+      "Hard word VIAGRA (200)");
 }
 
 TEST(Words, ListedPhoneNumbers) {

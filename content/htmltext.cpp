@@ -305,9 +305,8 @@ void THTMLCONTEXT::doTurnedText(const THITEM& item) {
 uint32_t CountHiddenWords(TBLOCK text) {
   uint32_t count = 0;
   for (TBLOCK word; !(word = nextWord(text, bitWhiteSpace | bitComma | bitDot)).empty();)
-    count += word.len > 1 && std::ranges::all_of(word, [](uint8_t c) {
-               return BitChars[c] & bitLetter || kMarkers.has(c);
-             });
+    count += word.len > 1 &&
+             std::ranges::all_of(word, [](uint8_t c) { return BitChars[c] & bitLetter || kMarkers.has(c); });
   return count;
 }
 

@@ -205,6 +205,6 @@ bool isPrivateIp(TBLOCK ip) {
 }
 
 bool isReservedIp(TBLOCK ip) {
-  return isPrivateIp(ip) || syntax::beginsWithAny(ip, {"203.0.113.", "198.51.100.", "192.88.99.", "192.0.2.",
-                                                       "192.0.0.", "0."});
+  return isPrivateIp(ip) ||
+         syntax::beginsWithAny(ip, {"203.0.113.", "198.51.100.", "192.88.99.", "192.0.2.", "192.0.0.", "0."});
 }

@@ -333,7 +333,7 @@ struct pdf_document_s {
   // For the analysis.
   const std::shared_ptr<const pdf_config_s> config;
   const std::string source;
-  std::vector<std::string> linkBases;  // what relative links may begin with
+  std::vector<std::string> linkBases;                       // what relative links may begin with
   std::map<const pdf_stream_s*, InflateRest> inflateRests;  // of streams that a filter found malicious
 
   // Keeps a text that was rewritten.
