@@ -99,7 +99,9 @@ uint32_t headOf(TBLOCK word) {
 
 // The head that a word must have to fit a keyword without tolerances.
 uint32_t neededHead(TBLOCK keyword) {
-  const auto isPlain = [](uint8_t c) { return (c >= 'a' && c <= 'z') || (c >= '0' && c <= '9'); };
+  const auto isPlain = [](uint8_t c) {
+    return (c >= 'a' && c <= 'z') || (c >= '0' && c <= '9') || c == '%' || c == '$';
+  };
   const bool known =
       !keyword.empty() && keyword.back() != '?' && std::ranges::all_of(keyword.first(kHeadLength), isPlain);
   return known ? headOf(keyword) : 0;
@@ -109,6 +111,17 @@ Second neededSecond(TBLOCK keyword) {
   const uint32_t head = neededHead(keyword);
   if (!keyword.empty() && keyword.back() == '&') --keyword.len;
   return {neededSpelling(keyword) ? WordMarks(keyword).stem : 0, head};
+}
+
+// What must follow the first word of an alternative of the line's first term.
+Second neededSecond(const TQKFILE& image, const TQKLINE& line, const TQKALT& alternative) {
+  const TBLOCK first = firstWord(image, alternative);
+  if (first.empty() || first.back() == '?') return {};  // may be left out
+  if (alternative.count > 1) return neededSecond(image.word(image.words()[alternative.first + 1]));
+  if (line.count < 2) return {};
+  const TQKTERM& next = image.terms()[line.first + 1];
+  const bool known = next.op == '+' && next.count == 1;
+  return known ? neededSecond(firstWord(image, image.alternatives()[next.first])) : Second{};
 }
 
 }  // namespace
@@ -177,8 +190,7 @@ bool KeyIndex::addSpellings(const TQKFILE& image, const TQKLINE& line) {
   for (uint32_t i = 0; known && i < term.count; ++i) {
     const TQKALT& alternative = image.alternatives()[term.first + i];
     const TBLOCK word = firstWord(image, alternative);
-    const Second next =
-        alternative.count > 1 ? neededSecond(image.word(image.words()[alternative.first + 1])) : Second{};
+    const Second next = neededSecond(image, line, alternative);
     if (word.empty() || word.back() != '&') {
       known = add(word, next);
     } else {
@@ -215,14 +227,17 @@ KeyIndex::KeyIndex(const TQKFILE& image, const TQKSECTION& section, std::span<co
   std::vector<Placed> placed;
   placed.reserve(lines.size());
   for (const TQKLINE& line : lines) {
-    KeyedLine keyed{{}, line.id};
+    KeyedLine keyed{{}, line.id, {}};
     const bool anchored =
         !(line.flags & KWLINEFLAGSTRING) && line.count && image.terms()[line.first].op != ',';
     if (anchored) {
       keyed.letters = terms[line.first].with(line.flags);
-      if (!(line.flags & KWLINEFLAGMATCH))
-        if (const TQKTERM& term = image.terms()[line.first]; term.count == 1)
-          keyed.head = neededHead(firstWord(image, image.alternatives()[term.first]));
+      if (const TQKTERM& term = image.terms()[line.first];
+          term.count == 1 && !(line.flags & KWLINEFLAGMATCH)) {
+        const TQKALT& only = image.alternatives()[term.first];
+        keyed.head = neededHead(firstWord(image, only));
+        keyed.next = neededSecond(image, line, only);
+      }
     }
     const bool spelled = anchored && lines.size() > kFewLines && addSpellings(image, line);
     const uint32_t needed = keyed.head ? keyed.head >> 8 & 0xFF : keyed.letters.rarest();
@@ -252,8 +267,8 @@ void KeyIndex::addTo(SectionMarks& marks) const {
     while (i >= firstGroup_[2 * key + 2]) ++key;
     const bool spelled = i >= firstGroup_[2 * key + 1];
     for (const KeyedLine& line : lines(groups_[i])) {
-      marks.all_.add(static_cast<uint8_t>(key), line.head, mark_);
-      if (!spelled) marks.unspelled_.add(static_cast<uint8_t>(key), line.head, mark_);
+      marks.all_.add(static_cast<uint8_t>(key), line, mark_);
+      if (!spelled) marks.unspelled_.add(static_cast<uint8_t>(key), line, mark_);
     }
   }
   for (const SpelledLine& line : spelled_) marks.bySpelling_[line.spelling % marks.kSpellings] |= mark_;

@@ -96,6 +96,7 @@ struct Second {
 
 struct KeyedLine : Beginning {
   uint32_t line;  // index in the line table
+  Second next;
 };
 
 // In which sections a line may begin at a word, a bit for each: lines known by the spellings of their first
@@ -110,7 +111,13 @@ class SectionMarks {
   WordSections of(const WordMarks& word) const {
     uint64_t marks = others;
     const Lines& lines = word.spelling ? unspelled_ : all_;
-    for (const uint8_t key : word.keys) marks |= word.head ? lines.headless[key] : lines.byKey[key];
+    for (const uint8_t key : word.keys) {
+      const Headless& headless = lines.headless[key];
+      if (!word.head)
+        marks |= lines.byKey[key];
+      else if (headless.letters.in(word.letters))
+        marks |= headless.sections;
+    }
     if (word.head) marks |= lines.byHead[word.head % kHeads];
     return {word.spelling ? others | bySpelling_[word.spelling % kSpellings] : 0, marks};
   }
@@ -118,13 +125,21 @@ class SectionMarks {
  private:
   friend class KeyIndex;                                 // each adds its lines under a bit of its own
   static constexpr uint64_t others = uint64_t{1} << 63;  // sections from the 64th on, which all words have
-  static constexpr size_t kHeads = 1021, kSpellings = 8191;
+  static constexpr size_t kHeads = 4093, kSpellings = 8191;
+  struct Headless {
+    uint64_t sections = 0;
+    NeededLetters letters = NeededLetters::impossible();  // that all need
+  };
   struct Lines {
-    std::array<uint64_t, 256> byKey{}, headless{};  // those that need no head are in both
+    std::array<uint64_t, 256> byKey{};
+    std::array<Headless, 256> headless;  // those that need no head, too
     std::array<uint64_t, kHeads> byHead{};
-    void add(uint8_t key, uint32_t head, uint64_t mark) {
+    void add(uint8_t key, const Beginning& line, uint64_t mark) {
       byKey[key] |= mark;
-      (head ? byHead[head % kHeads] : headless[key]) |= mark;
+      if (line.head)
+        byHead[line.head % kHeads] |= mark;
+      else
+        headless[key] = {headless[key].sections | mark, headless[key].letters.common(line.letters)};
     }
   };
   uint64_t next_ = 1;
@@ -185,7 +200,7 @@ class KeyIndex {
       for (uint32_t i = firstGroup_[2 * key]; i < end; ++i) {
         if (!groups_[i].mayBe(word)) continue;
         for (const KeyedLine& line : lines(groups_[i]))
-          if (line.mayBe(word)) use(line.line);
+          if (line.mayBe(word) && line.next.mayBe(next)) use(line.line);
       }
     }
   }
