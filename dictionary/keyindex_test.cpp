@@ -60,10 +60,10 @@ TEST(KeyIndex, OffersLinesBySecondWord) {
   const auto pick = [&](auto&... words) { return std::array{words...}[random() % sizeof...(words)]; };
   std::string source = "[Words]\n";
   for (int i = 0; i < 300; ++i) {
-    source += std::string(pick("a", "my", "my&", "mail", "ma*", "(~)mail", "2")) + ' ';
-    source +=
-        std::string(pick("mail", "mail&", "mails", "pas", "pass&", "mai*", "mail?", "*?", "24", "#", "a")) +
-        pick("", " a", "");
+    source += std::string(pick("a", "my", "my&", "mail", "ma*", "(~)mail", "2")) + pick(" ", "+");
+    source += std::string(pick("mail", "mail&", "mails", "pas", "pass&", "mai*", "mail?", "*?", "24", "#",
+                               "a", "%")) +
+              pick("", " a", "");
     source += '\n';
   }
   const auto dictionary = testDictionary(source.c_str());
@@ -73,8 +73,8 @@ TEST(KeyIndex, OffersLinesBySecondWord) {
   for (int i = 0; i < 2000; ++i) {
     TBLOCKVECT words;
     words.append(toBlock(pick("A", "my", "MYS", "my-own", "mail", "m^ail", "mails", "2")));
-    words.append(toBlock(
-        pick("mail", "Mails", "mail's", "mail-box", "^mail", "pass", "pas", "24", "24-7", "a", "$x")));
+    words.append(toBlock(pick("mail", "Mails", "mail's", "mail-box", "^mail", "pass", "pas", "24", "24-7",
+                              "a", "$x", "%", "%-")));
     if (random() % 2) words.append(toBlock("a"));
     const SearchedWords searched(words);
     std::map<uint32_t, int> offered;
