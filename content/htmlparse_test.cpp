@@ -512,6 +512,8 @@ TEST_F(HtmlText, FlagsAndCounts) {
   EXPECT_EQ(context.badTags.count(), 1);
   EXPECT_EQ(context.lineCount, 2u);
   EXPECT_EQ(context.emptyLinkCount, 1u);
+  parse("<pre>#include <vector></pre>");
+  EXPECT_EQ(context.badTags.count(), 0);
 }
 
 template <class Make>

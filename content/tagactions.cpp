@@ -120,8 +120,10 @@ void openInput(THTMLCONTEXT& context, const THITEM& tag) {
   if (syntax::isSame(valueOf(tag, "type"), "image")) context.doImage(tag);
 }
 
-// Counts tags that don't exist, but neither addresses in brackets nor what has attributes.
+// Counts tags that don't exist, but neither addresses in brackets nor what has attributes, nor what programs
+// print: "#include <vector>".
 void countBadTag(THTMLCONTEXT& context, const THITEM& tag) {
+  if (context.flags & hcfPreformatted) return;
   if (tag.text.find('@') < 0 && tag.text.find('=') < 0) context.badTags.incBlockCount(tag.text);
 }
 
