@@ -52,14 +52,15 @@ constexpr size_t kParts = 5;  // of the texts, of which each in turn is taken fo
 // A letter can be short: each is learned from as if it ended after so many words, too.
 constexpr uint32_t kShortest = 18, kShort = 45;
 
-// What a line has without any evidence, and the most that it may get. A single trait or word is no proof.
+// What a line has without any evidence, and the most that it may get. A single trait or word is no proof, and
+// whoever sends spam can claim what speaks for a message.
 struct Limits {
   double start, most;
 };
-constexpr Limits kRule = {14, 50}, kHonestRule = {24, 40}, kClaim = {10, 18}, kWord = {3, 20},
+constexpr Limits kRule = {14, 50}, kHonestRule = {24, 40}, kClaim = {6, 8}, kWord = {3, 20},
                  kPhrase = {8, 20}, kEveryday = {0, 12};
 
-constexpr double kLeastHonest = 5;  // what speaks for a message never falls silent
+constexpr double kLeastHonest = 3;  // what speaks for a message never falls silent
 
 constexpr std::string_view kBound = "; at most ";  // behind a line that may not get what others do
 
