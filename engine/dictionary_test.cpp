@@ -309,6 +309,39 @@ TEST(Dictionary, TakesNoOffenceAtHonestForms) {
   }
 }
 
+// The way in which it came says nothing against a letter.
+TEST(Dictionary, TakesNoOffenceAtHowLettersAreSent) {
+  constexpr char ann[] = "From: Ann <ann@sender.com>\r\n", jane[] = "To: Jane Hill <jane@host.com>\r\n",
+                 date[] = "Date: Mon, 01 Jul 2024 10:00:00 +0000\r\nMessage-ID: <1@sender.com>\r\n";
+  const std::string head = std::string(ann) + jane + date,
+                    alternative = "Content-Type: multipart/alternative; boundary=",
+                    script = "===============1234567890123456789==";
+  const struct {
+    std::string header, text;
+  } cases[] = {
+      {std::string(ann) + jane + "Subject: Backup", "3 files were copied."},
+      {std::string(ann) + jane + "Subject: Backup\r\n" + alternative + '"' + script + '"',
+       "--" + script + "\r\n\r\n3 files were copied.\r\n--" + script + "--"},
+      {head + "Subject: Jane: the plan", "Here is the plan."},
+      {head + "Subject: Backup of db02          OK", "3 files were copied."},
+      {std::string(jane) + date + "From: Ann <ann19840312@sender.com>\r\nSubject: Plan", "Here is the plan."},
+      {std::string(jane) + date +
+           "From: \"ann@home.org\" <forms@sender.com>\r\nReply-To: ann@home.org\r\nSubject: Plan",
+       "Here is the plan."},
+      {std::string(ann) + date +
+           "To: al@host.com, bo@host.com, cy@host.com, di@host.com, ed@host.com, flo@host.com\r\nSubject: "
+           "Plan",
+       "Here is the plan."},
+      {head + "Subject: Commit", "I have mended it.\r\n\r\n5f2ab81c9d0e4f7a8b6c"},
+      {head + "Subject: Java", "Please set %JAVA_HOME% first, or call +1 800 555 0123."},
+  };
+  for (const auto& c : cases) {
+    TestHost host;
+    host.scan(c.header + "\r\n\r\n" + c.text + "\r\n");
+    EXPECT_LT(host.record.score, 30) << c.header << host.cause;
+  }
+}
+
 TEST(Dictionary, TakesNoOffenceAtOtherCountries) {
   const struct {
     const char *from, *to, *subject, *charset;
