@@ -134,7 +134,8 @@ struct HSTUFF::Index {
   std::unique_ptr<HASHTAB> hashLines(const TQKSECTION& section, HASHTAB::Fold fold) const {
     auto table = std::make_unique<HASHTAB>();
     table->flags = section.kind == kwDigests ? HASHTAB::exact : fold;
-    table->setCapacity(static_cast<int32_t>(section.lineCount));
+    // Twice the room: most texts aren't there, and each slot that is taken costs another look.
+    table->setCapacity(static_cast<int32_t>(std::min(2 * uint64_t{section.lineCount}, uint64_t{INT32_MAX})));
     for (const TQKLINE& line : linesOf(image, section))
       table->insert(image.lineText(line), reinterpret_cast<uintptr_t>(&line));
     return table;

@@ -86,6 +86,10 @@ constexpr auto kHeadLetters = [] {
 }();
 
 uint32_t headOf(TBLOCK word) {
+  if (word.len >= kHeadLength) {
+    const uint32_t a = kHeadLetters[word[0]], b = kHeadLetters[word[1]], c = kHeadLetters[word[2]];
+    if (a > kPassedOver && b > kPassedOver && c > kPassedOver) return a | b << 8 | c << 16;
+  }
   uint32_t head = 0, shift = 0;
   for (const uint8_t c : word.first(kHeadLength)) {
     const uint32_t letter = kHeadLetters[c];
