@@ -289,6 +289,13 @@ Code zb_regex_matcher::lengthen(const Element& e, uint32_t& pos, uint32_t& n) {
     if (!spend(step)) return ZB_REG_ABANDONED;
     if (const Code r = match_one<D>(e, pos)) return r;
     ++n;
+    if (D == Dir::right && e.followed && !e.pivot && e.is_character() && !records(e)) {
+      const uint32_t start = pos;
+      const uint8_t highest = e.wide ? 0x7F : 0xFF;
+      const auto passes = [&](uint8_t b) { return b <= highest && e.starts.has(b) && !e.follows.has(b); };
+      while (n < e.max && pos < len_ && passes(text_[pos])) ++pos, ++n;
+      spend(pos - start);
+    }
   } while (n < e.max && D == Dir::right && cannot_follow(e, pos));
   return held(n);
 }
