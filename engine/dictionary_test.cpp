@@ -332,6 +332,7 @@ TEST(Dictionary, TakesNoOffenceAtHowLettersAreSent) {
            "To: al@host.com, bo@host.com, cy@host.com, di@host.com, ed@host.com, flo@host.com\r\nSubject: "
            "Plan",
        "Here is the plan."},
+      {std::string(ann) + jane + "Subject: Freezer\r\nX-Priority: 3", "It is too warm."},
       {head + "Subject: Commit", "I have mended it.\r\n\r\n5f2ab81c9d0e4f7a8b6c"},
       {head + "Subject: Java", "Please set %JAVA_HOME% first, or call +1 800 555 0123."},
   };
