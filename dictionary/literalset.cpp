@@ -5,7 +5,7 @@
 
 namespace {
 
-constexpr uint32_t kFewLiterals = 4;  // that are found sooner one by one
+constexpr uint32_t kFewLiterals = 8;  // that are found sooner one by one
 
 // Of ASCII letters only: the tables of TBLOCK fold signs too.
 uint32_t lowerAscii(uint8_t c) {

@@ -14,15 +14,20 @@ std::string found(const LiteralSet& set, const std::string& text) {
 }
 
 TEST(LiteralSet, FindsAllThatATextHolds) {
-  LiteralSet set;
-  for (const char* literal : {"pills", "cheap pills", "pill", "aaaab", "caf\xE9s", "pills"}) set.add(literal);
-  set.build();
-  EXPECT_EQ(found(set, "CHEAP PILLS"), "111001");
-  EXPECT_EQ(found(set, "pill"), "001000");
-  EXPECT_EQ(found(set, "pil"), "000000");
-  EXPECT_EQ(found(set, "aaaaaaab caf\xE9s"), "000110");
-  EXPECT_EQ(found(set, "eap pills"), "101001");
-  EXPECT_EQ(found(set, ""), "000000");
+  for (const int others : {0, 50}) {
+    LiteralSet set;
+    for (const char* literal : {"pills", "cheap pills", "pill", "aaaab", "caf\xE9s", "pills"})
+      set.add(literal);
+    for (int i = 0; i < others; ++i) set.add("other" + std::to_string(i));
+    set.build();
+    const std::string none(others, '0');
+    EXPECT_EQ(found(set, "CHEAP PILLS"), "111001" + none);
+    EXPECT_EQ(found(set, "pill"), "001000" + none);
+    EXPECT_EQ(found(set, "pil"), "000000" + none);
+    EXPECT_EQ(found(set, "aaaaaaab caf\xE9s"), "000110" + none);
+    EXPECT_EQ(found(set, "eap pills"), "101001" + none);
+    EXPECT_EQ(found(set, ""), "000000" + none);
+  }
 }
 
 TEST(LiteralSet, IgnoresTheCaseOfLettersOnly) {
