@@ -141,7 +141,7 @@ TBLOCK TQEXPR::ApplyFunc(TBLOCK value, Function function, STR& out, const HSTUFF
 }
 
 int TQEXPR::checkBlock(TBLOCK input, STR& scratch) const {
-  const TBLOCK transformed = ApplyFunc(input, function, scratch, index);
+  const TBLOCK transformed = function ? ApplyFunc(input, function, scratch, index) : input;
   if (section) return index->matchSection(section, transformed) ? 0 : 1;
   return BlockMatchRegex(transformed, value, nullptr, &regex);
 }

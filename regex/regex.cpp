@@ -75,7 +75,7 @@ std::string REGEX::getError() const {
 
 int BlockMatchRegex(TBLOCK text, TBLOCK pattern, const REGEXPOOL* pool, const REGEX* re) {
   // What most rules ask: is there a value at all.
-  if (text.empty() ? pattern.equals(toBlock("^$")) : pattern.equals(toBlock("."))) return 0;
+  if (text.empty() ? pattern.view() == "^$" : pattern.view() == ".") return 0;
   return re ? re->match(text) : REGEX(pattern, pool).match(text);
 }
 
