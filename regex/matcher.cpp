@@ -289,6 +289,7 @@ Code zb_regex_matcher::lengthen(const Element& e, uint32_t& pos, uint32_t& n) {
     if (!spend(step)) return ZB_REG_ABANDONED;
     if (const Code r = match_one<D>(e, pos)) return r;
     ++n;
+    // Characters that it takes and that can't begin what follows are passed in one go.
     if (D == Dir::right && e.followed && !e.pivot && e.is_character() && !records(e)) {
       const uint32_t start = pos;
       const uint8_t highest = e.wide ? 0x7F : 0xFF;
