@@ -335,6 +335,10 @@ TEST(Dictionary, TakesNoOffenceAtHowLettersAreSent) {
       {std::string(ann) + jane + "Subject: Freezer\r\nX-Priority: 3", "It is too warm."},
       {head + "Subject: Printer\r\nContent-Type: text/html",
        "<html><body>No paper. <a href=\"http://192.168.1.20/\">Open</a></body></html>"},
+      {head + "Subject: HAPPY BIRTHDAY! HAPPY BIRTHDAY!", "SEE YOU TONIGHT"},
+      {head + "Subject: Script",
+       "if [ ! -f $a ] && [ ! -f $b ] && [ ! -f $c ] && [ ! -f $d ]; then\r\n"
+       "! test $a || ! test $b || ! test $c || ! test $d"},
       {head + "Subject: Commit", "I have mended it.\r\n\r\n5f2ab81c9d0e4f7a8b6c"},
       {head + "Subject: Java", "Please set %JAVA_HOME% first, or call +1 800 555 0123."},
   };
