@@ -707,7 +707,10 @@ def read_letters(sources, most, with_links):
 
 
 def main():
-    options, names = getopt.gnu_getopt(sys.argv[1:], "n:f:k:ls:t")
+    try:
+        options, names = getopt.gnu_getopt(sys.argv[1:], "n:f:k:ls:t")
+    except getopt.GetoptError as error:
+        sys.exit(f"{error}\n\n{__doc__}")
     chosen, words = dict(options), [value for option, value in options if option == "-k"]
     forms = {name: form for name, form in FORMS.items() if not words or any(w in name for w in words)}
     if "-t" in chosen:
