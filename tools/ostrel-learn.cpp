@@ -57,7 +57,7 @@ constexpr uint32_t kShortest = 18, kShort = 45;
 struct Limits {
   double start, most;
 };
-constexpr Limits kRule = {14, 50}, kHonestRule = {24, 40}, kClaim = {6, 8}, kWord = {3, 20},
+constexpr Limits kRule = {14, 50}, kHonestRule = {24, 40}, kClaim = {8, 12}, kWord = {3, 20},
                  kPhrase = {8, 20}, kEveryday = {0, 12};
 
 constexpr double kLeastHonest = 3;  // what speaks for a message never falls silent
