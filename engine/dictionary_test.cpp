@@ -398,6 +398,31 @@ TEST(Dictionary, TakesLittleOffForWhatSendersWrite) {
   }
 }
 
+// Spam that little more than its words tells: what it says of its way saves it no more.
+TEST(Dictionary, BelievesNoClaimsOfSpam) {
+  const Letter letters[] = {
+      {"Norton <ren@random.com>", "Renewal",
+       "Your subscription has been renewed for 349.99 USD. If you did not authorize this charge call our "
+       "helpdesk within 24 hours."},
+      {"Dr. Musa <musa@random.com>", "Compensation fund",
+       "You have been awarded 1.5 million dollars as a scam victim. Contact the paying bank with your full "
+       "name, address and phone number."},
+  };
+  const std::string claims[] = {
+      "Precedence: list\r\nList-Id: <talk.random.com>\r\nList-Post: <mailto:talk@random.com>\r\n"
+      "List-Unsubscribe: <mailto:talk-leave@random.com>\r\nSender: talk-bounces@random.com\r\n",
+      "List-Unsubscribe: <https://random.com/leave>\r\n",
+      "DKIM-Signature: v=1; a=rsa-sha256; d=random.com; s=a; b=AAAA\r\n",
+      "Auto-Submitted: auto-generated\r\n",
+  };
+  std::string all = "Received: from mail.random.com (unknown [203.0.113.9]) by mx.host.com with ESMTP\r\n";
+  for (const std::string& claim : claims) {
+    all += claim;
+    for (const Letter& letter : letters)
+      EXPECT_EQ(verdictOn(letter, all), QX_SPAM) << letter.subject << claim;
+  }
+}
+
 // Who passes spam on to ask or to complain says so.
 TEST(Dictionary, JudgesWhatIsInsideALetterThatSaysNothing) {
   const struct {
