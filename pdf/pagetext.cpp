@@ -4,6 +4,7 @@
 #include "core/ascii.h"
 #include "pdf/steps.h"
 #include "pdf/text.h"
+#include "pdf/unpack.h"
 #include "pdf/values.h"
 
 namespace {
@@ -67,13 +68,13 @@ class PageTexts {
   }
 
   // The strings of a page's content, joined. Pages may name one content many times: it is read once.
-  std::string_view shownText(const pdf_object_s& object) {
+  std::string_view shownText(pdf_object_s& object) {
     const size_t most = left();
     if (!config_.extractText || !most) return {};
     const auto [found, isNew] = shown_.try_emplace(&object);
     std::string& text = found->second;
     if (!isNew) return text;
-    std::string_view data = object.data();
+    std::string_view data = read_stream(document_, object);
     for (size_t open = data.find('('); open != data.npos && text.size() < most; open = data.find('(')) {
       data.remove_prefix(open + 1);
       const size_t end = find_end_string(data);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cstdlib>
+#include <set>
 
 #include "pdf/cursor.h"
 #include "pdf/find.h"
@@ -148,6 +149,28 @@ bool isRead(const pdf_stream_s& stream, const std::vector<Step>& steps, std::str
          std::ranges::equal(stream.filters, steps, isSame);
 }
 
+// The streams that fonts name as their glyph maps, where some stream grew beyond the limits. These maps do:
+// they have a place for each character that there is, and most are zeros.
+std::set<pdf_object_id_s> glyphMapsOf(pdf_document_s& document) {
+  std::set<pdf_object_id_s> maps;
+  if (document.inflateRests.empty()) return maps;
+  for (const pdf_object_s& object : document.objects) {
+    if (object.type != PdfType::font) continue;
+    if (const auto map = object_parse_reference(value_of(object.dictionary, "CIDToGIDMap")))
+      maps.insert(map->id);
+  }
+  return maps;
+}
+
+// Whether a stream that grew is what it is named: control characters have no glyphs, and no script begins
+// with zeros.
+bool isGlyphMap(pdf_document_s& document, const pdf_object_s& object) {
+  const auto rest = document.inflateRests.find(&*object.stream);
+  if (rest == document.inflateRests.end() || stepsOf(document, object).size() != 1) return false;
+  const std::string& start = rest->second.out;
+  return start.find_first_not_of('\0') >= 2 * ' ' && !isDocument(start);
+}
+
 }  // namespace
 
 std::string_view read_stream(pdf_document_s& document, pdf_object_s& object) {
@@ -177,8 +200,10 @@ std::string_view read_stream(pdf_document_s& document, pdf_object_s& object) {
 
 void read_streams(pdf_document_s& document) {
   constexpr size_t start = 1024;
+  const std::set<pdf_object_id_s> glyphMaps = glyphMapsOf(document);
   for (pdf_object_s& object : document.objects) {
     if (!object.stream) continue;
+    if (glyphMaps.contains(object.id) && isGlyphMap(document, object)) continue;
     if (object.subtype == PdfSubtype::image) {
       const std::vector<Step> steps = stepsOf(document, object);
       const bool isPicture =

@@ -9,7 +9,7 @@
 // What a reader finds in the object's stream, though keywords stand within it, its filters have parameters,
 // stand in other objects or are LZW, and though it is damaged or grows a lot. Empty when it can't be read.
 std::string_view read_stream(pdf_document_s& document, pdf_object_s& object);
-// Reads those of all objects, but of images only those that are documents.
+// Reads those of all objects, but of images only those that are documents, and no glyph maps of fonts.
 void read_streams(pdf_document_s& document);
 
 // The data of an LZW stream up to its end or to damage. `early`: codes grow one entry before they have to.

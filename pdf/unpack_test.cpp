@@ -96,6 +96,33 @@ TEST(PdfUnpack, DocumentsMayCallThemselvesImages) {
   EXPECT_EQ(document->objects[1].data().size(), 0u);
 }
 
+// They grow a lot and tell nothing. What only calls itself one is read.
+TEST(PdfUnpack, GlyphMapsOfFontsStayPacked) {
+  const std::string zeros(1 << 17, '\0'), start = zeros.substr(0, 100), map = start + "\1" + zeros;
+  const std::string font = object(2, "<</Type/Font/CIDToGIDMap 1 0 R>>");
+  const struct {
+    std::string data, others;
+    bool isRead;
+    const char* filter = "/Fl";
+  } cases[] = {
+      {map, font, false},
+      {start + "3C>" + zeros, font, true, "[/Fl/AHx]"},
+      {map, object(2, "<</Type/Font/CIDToGIDMap/Identity>>"), true},
+      {"<script>" + zeros, font, true},
+      {start + "%PDF-1.4" + zeros, font, true},
+      {map, font + object(3, "<</S/JavaScript/JS 1 0 R>>"), true},
+      {map,
+       font + object(3, "<</Type/Pages/Kids[4 0 R]>>") +
+           object(4, "<</Type/Page/Contents 1 0 R/Resources<</Font<</F 2 0 R>>>>>>"),
+       true},
+  };
+  for (const auto& c : cases) {
+    const auto document =
+        analysed(streamObject(1, std::string("/Filter") + c.filter, deflated(c.data)) + c.others);
+    EXPECT_EQ(!document->objects[0].data().empty(), c.isRead) << c.filter << c.others;
+  }
+}
+
 TEST(PdfUnpack, LinksAreFoundHoweverTheirStreamIsPacked) {
   const std::string text = "9 0 <</URI(http://a)>>";
   const std::string cut = "9 0 <</A(endstream endobj)/URI(http://a)>>";
