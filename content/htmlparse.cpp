@@ -43,9 +43,9 @@ TBLOCK elementText(TBLOCK element) {
 TBLOCK textForOutlook(TBLOCK comment) {
   if (!syntax::beginsWith(comment, kConditional.data())) return {};
   comment.advance(kConditional.size());
-  const TBLOCK condition = cutOutlookCondition(comment);
+  const bool isShown = cutOutlookCondition(comment).value_or(false);
   const bool isSettings = syntax::beginsWith(comment.leftTrimmed(), "<xml");
-  if (condition.empty() || condition.find('!') >= 0 || isSettings) return {};
+  if (!isShown || isSettings) return {};
   return comment.first(static_cast<uint32_t>(std::min<size_t>(comment.view().rfind("<!["), comment.len)));
 }
 

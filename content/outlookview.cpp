@@ -4,7 +4,6 @@
 #include <utility>
 #include <vector>
 
-#include "core/byteset.h"
 #include "core/compare.h"
 #include "core/runs.h"
 
@@ -49,14 +48,48 @@ uint32_t lettersIn(TBLOCK html) {
   return letters;
 }
 
+// The value of a condition like "(gte mso 9)|(IE)": Outlook draws with Word, which knows VML.
+bool holdsInOutlook(TBLOCK condition) {
+  struct Group {
+    bool value = false, isAnd = false, isNot = false;
+  };
+  std::vector<Group> groups(1);
+  const auto add = [&](bool value) {
+    Group& group = groups.back();
+    value ^= group.isNot;
+    group = {.value = group.isAnd ? group.value && value : group.value || value};
+  };
+  while (!condition.empty()) {
+    const TBLOCK word = cutBefore(condition, [](uint8_t c) { return !isAny(c, bitAlpha); });
+    if (!word.empty() && !syntax::isAnyOf(word, {"lt", "lte", "gt", "gte", "amp"}))
+      add(syntax::isAnyOf(word, {"mso", "vml", "true"}));
+    if (condition.empty()) break;
+    const uint8_t c = condition.front();
+    condition.advance(1);
+    if (c == '!') {
+      groups.back().isNot = !groups.back().isNot;
+    } else if (c == '&') {
+      groups.back().isAnd = true;
+    } else if (c == '(') {
+      groups.emplace_back();
+    } else if (c == ')' && groups.size() > 1) {
+      const bool value = groups.back().value;
+      groups.pop_back();
+      add(value);
+    }
+  }
+  return std::ranges::any_of(groups, &Group::value);
+}
+
 }  // namespace
 
-TBLOCK cutOutlookCondition(TBLOCK& text) {
-  TBLOCK rest = text;
-  const TBLOCK condition = cutBefore(rest, oneOf<"<>]">);
-  if (!rest.view().starts_with("]>") || !syntax::contains(condition, "mso")) return {};
-  text = rest.from(2);
-  return condition;
+std::optional<bool> cutOutlookCondition(TBLOCK& text) {
+  const std::string_view front = text.view().substr(0, text.view().find("<!"));
+  const size_t end = front.find(']');
+  if (end == front.npos || !front.substr(end).starts_with("]>")) return {};
+  const TBLOCK condition = text.first(static_cast<uint32_t>(end));
+  text.advance(condition.len + 2);
+  return holdsInOutlook(condition);
 }
 
 bool WriteOutlookView(TBLOCK page, STR& out) {
@@ -65,18 +98,17 @@ bool WriteOutlookView(TBLOCK page, STR& out) {
   while (true) {
     view.push_back(cutAt(page, kConditional));
     if (page.empty()) break;
-    const TBLOCK condition = cutOutlookCondition(page);
-    if (condition.empty()) {
-      view.push_back(toBlock(kConditional));  // for Word, or browsers of old
+    const std::optional<bool> isShown = cutOutlookCondition(page);
+    if (!isShown) {
+      view.push_back(toBlock(kConditional));
       continue;
     }
     TBLOCK text = cutAt(page, "<![endif]");
     TBLOCK::BlockBeforeChar(page, '>');
-    if (condition.find('!') >= 0) continue;  // for all others
-    // Where others see it, too, a comment opens behind it.
-    const size_t open = text.view().rfind("<!--");
-    const bool isForAll =
-        open != std::string_view::npos && text.view().find("-->", open) == std::string_view::npos;
+    if (!*isShown) continue;
+    // Where others see it, too, the comment ends in front of it, and another opens behind it.
+    const size_t open = text.view().rfind("<!--"), close = text.view().rfind("-->");
+    const bool isForAll = open != text.view().npos && close != text.view().npos && close < open;
     if (isForAll) text = text.first(static_cast<uint32_t>(open));
     if (!isForAll) letters += lettersIn(text);
     view.push_back(text);
