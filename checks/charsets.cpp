@@ -58,7 +58,8 @@ bool hasZone(const TQXMSG& message, CharZone zone) {
   TBLOCK answered;
   const bool isAnswer = message.readHeaderField("In-Reply-To", answered) && !answered.empty();
   constexpr int64_t wholeLetter = 60;  // letters in words of some length
-  return (!isAnswer && countLatin(message.body.content) < wholeLetter) || !isBelowLetter(message, 0);
+  const bool isWhole = !isInText && countLatin(message.body.content) >= wholeLetter;
+  return !(isAnswer || isWhole) || !isBelowLetter(message, 0);
 }
 
 // Scores the name of the charset by a line "pattern" or "label|pattern".
