@@ -113,6 +113,7 @@ uint32_t neededHead(TBLOCK keyword) {
 
 Second neededSecond(TBLOCK keyword) {
   const uint32_t head = neededHead(keyword);
+  if (keyword.view().ends_with("s&")) return {0, head};  // "pas&" fits "pas" and "pass": their stems differ
   if (!keyword.empty() && keyword.back() == '&') --keyword.len;
   return {neededSpelling(keyword) ? WordMarks(keyword).stem : 0, head};
 }

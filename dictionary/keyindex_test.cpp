@@ -61,8 +61,8 @@ TEST(KeyIndex, OffersLinesBySecondWord) {
   std::string source = "[Words]\n";
   for (int i = 0; i < 300; ++i) {
     source += std::string(pick("a", "my", "my&", "mail", "ma*", "(~)mail", "2")) + pick(" ", "+");
-    source += std::string(pick("mail", "mail&", "mails", "pas", "pass&", "mai*", "mail?", "*?", "24", "#",
-                               "a", "%")) +
+    source += std::string(pick("mail", "mail&", "mails", "pas", "pas&", "pass&", "mai*", "mail?", "*?", "24",
+                               "#", "a", "%")) +
               pick("", " a", "");
     source += '\n';
   }

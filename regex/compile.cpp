@@ -22,6 +22,7 @@ bool has_back_reference(std::string_view pattern) {
 }  // namespace
 
 void discard_pattern(zb_regex& re) {
+  re.first = re.literal = nullptr;
   re.root.reset();
   re.group_count = 0;
   re.compiled = re.has_backref = re.anchored_start = re.anchored_end = re.has_before = false;

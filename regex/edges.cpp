@@ -102,3 +102,11 @@ ByteSet ends_of(const zb_regex_element& element) {
       return element.starts;
   }
 }
+
+ByteSet passed_by(const zb_regex_element& element) {
+  if (!element.followed || !element.is_character()) return {};
+  ByteSet others = ~element.starts;
+  others |= element.follows;
+  if (element.wide) others |= high_bytes;
+  return ~others;
+}

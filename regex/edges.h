@@ -9,3 +9,7 @@ ByteSet starts_of(const zb_regex_element& element);
 
 // Those that it can end with when it isn't empty; `starts` is known.
 ByteSet ends_of(const zb_regex_element& element);
+
+// Those that a character takes as they are and that can't begin what follows it; `starts` and `follows` are
+// known.
+ByteSet passed_by(const zb_regex_element& element);

@@ -104,6 +104,7 @@ struct zb_regex_element {
   // The bytes of which one must stand behind the last occurrence, when `followed`.
   ByteSet follows;
   bool followed = false;
+  ByteSet passed;  // what passed_by gives
 
   // For the whole pattern and for alternatives that are looked for on their own: a literal besides the pivot
   // that every match holds, at most `needed_after` bytes behind its start.

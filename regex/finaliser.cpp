@@ -81,6 +81,7 @@ void set_needed_by_alternatives(const zb_regex_element& element) {
 void link(zb_regex_element& element, zb_regex_element* previous, zb_regex_element* next) {
   element.previous = previous;
   element.next = next;
+  element.passed = passed_by(element);
   ByteSet follows = element.follows;
   bool followed = element.followed;
   if (element.max != 1) {

@@ -198,16 +198,13 @@ template <Dir D>
 bool zb_regex_matcher::can_begin(const Element& e, uint32_t pos) {
   for (const Element* x = &e; x; x = D == Dir::right ? x->next : x->previous) {
     if (!spend(4)) return true;
+    if (D == Dir::right && !opens(*x, pos)) return false;
     bool can = false;
-    if (D == Dir::right && !opens(*x, pos)) {
-      // Nothing that it can be begins there.
-    } else if (x->kind == zb_reg_type::subexp) {
+    if (x->kind == zb_reg_type::subexp) {
       can = can_begin<D>(D == Dir::right ? *x->children.front() : *x->children.back(), pos);
     } else if (x->kind == zb_reg_type::alt) {
-      can = std::any_of(x->children.begin(), x->children.end(), [&](const ElementPtr& alternative) {
-        return D == Dir::right && alternative->head ? opens(*alternative, pos)
-                                                    : can_begin<D>(*alternative, pos);
-      });
+      can = std::any_of(x->children.begin(), x->children.end(),
+                        [&](const ElementPtr& alternative) { return can_begin<D>(*alternative, pos); });
     } else {
       can = x->kind == zb_reg_type::backref || atom_width<D>(*x, text_, len_, pos) != no_width;
     }
@@ -289,25 +286,13 @@ Code zb_regex_matcher::lengthen(const Element& e, uint32_t& pos, uint32_t& n) {
     if (!spend(step)) return ZB_REG_ABANDONED;
     if (const Code r = match_one<D>(e, pos)) return r;
     ++n;
-    // Characters that it takes and that can't begin what follows are passed in one go.
-    if (D == Dir::right && e.followed && !e.pivot && e.is_character() && !records(e)) {
+    if (D == Dir::right && !e.pivot && !records(e)) {
       const uint32_t start = pos;
-      const uint8_t highest = e.wide ? 0x7F : 0xFF;
-      const auto passes = [&](uint8_t b) { return b <= highest && e.starts.has(b) && !e.follows.has(b); };
-      while (n < e.max && pos < len_ && passes(text_[pos])) ++pos, ++n;
+      while (n < e.max && pos < len_ && e.passed.has(text_[pos])) ++pos, ++n;
       spend(pos - start);
     }
   } while (n < e.max && D == Dir::right && cannot_follow(e, pos));
   return held(n);
-}
-
-// How many characters in front of pos, below 0x80 and `most` at most, can't begin what follows the element.
-uint32_t zb_regex_matcher::count_unfit(const Element& e, uint32_t pos, uint32_t most) const {
-  const uint8_t highest = e.wide ? 0x7F : 0xFF;
-  uint32_t n = 0;
-  for (; n < most; ++n)
-    if (const uint8_t b = text_[pos - 1 - n]; b > highest || e.follows.has(b)) break;
-  return n;
 }
 
 // Greedy elements give back repetitions until what stands next to them may match. NOMATCH when it cannot:
@@ -331,11 +316,13 @@ Code zb_regex_matcher::shorten(const Element& e, uint32_t& pos, uint32_t& n) {
   const uint32_t least = holds_place ? std::max(e.min, 1u) : e.min;
   while (n > least) {
     if (plain) {
-      uint32_t passed = D == Dir::right && e.followed ? count_unfit(e, pos, n - least - 1) : 0;
-      pos -= passed;
+      const uint32_t before = n;
+      if (D == Dir::right)
+        while (n > least + 1 && e.passed.has(text_[pos - 1])) --pos, --n;
+      spend(before - n);
       give_back_character<D>(e, pos);
-      n -= ++passed;
-      if (seeks) placed_ -= passed;
+      --n;
+      if (seeks) placed_ -= before - n;
     } else {
       Code r = backtrack_one<D>(e, pos, jumps);
       if (r == ZB_REG_OK) {

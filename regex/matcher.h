@@ -144,7 +144,6 @@ class zb_regex_matcher {
   Code shorten(const Element& e, uint32_t& pos, uint32_t& n);
   template <Dir D>
   Code backtrack_repeated(const Element& e, uint32_t& pos, bool undo_only);
-  uint32_t count_unfit(const Element& e, uint32_t pos, uint32_t most) const;
   void skip_run(const Element& e, uint32_t end, uint32_t n);
 
   Code held(uint32_t word) { return stack_.push(word) ? ZB_REG_OK : ZB_REG_MEMORY; }

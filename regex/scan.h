@@ -12,8 +12,10 @@ inline uint32_t scan_set(const uint8_t* text, uint32_t pos, uint32_t len, const 
   return pos;
 }
 
-// Where `size` bytes of the set follow each other.
+// Where `size` bytes of the set follow each other. Inside a run every place is answered: to measure at each
+// what is left of the run would take the square of its length.
 inline uint32_t scan_run(const uint8_t* text, uint32_t pos, uint32_t len, const ByteSet& set, uint32_t size) {
+  if (pos && pos < len && set.has(text[pos - 1]) && set.has(text[pos])) return pos;
   while (pos < len && size <= len - pos) {
     uint32_t left = size;
     while (left && set.has(text[pos + left - 1])) --left;

@@ -9,6 +9,8 @@
 #include <string>
 #include <vector>
 
+#include "regex/compile.h"
+
 namespace {
 
 struct Node {
@@ -274,6 +276,17 @@ TEST(Search, AgreesWithPlainMatcher) {
   EXPECT_GT(matched, searches / 10);
   EXPECT_LT(abandoned, searches / 200);
   if (rounds) std::printf("%d searches, %d matched, %d abandoned\n", searches, matched, abandoned);
+}
+
+// What a repetition takes and gives back costs both ways, else hostile texts get more than their limit.
+TEST(Search, ChargesWhatIsGivenBack) {
+  zb_regex re;
+  ASSERT_EQ(compile_pattern(re, "^[a-y]*[y-z]", 0), ZB_REG_OK);
+  const std::string text(900, 'a');
+  uint64_t work = 0;
+  EXPECT_EQ(search_text(re, reinterpret_cast<const uint8_t*>(text.data()), 900, 0, nullptr, &work),
+            ZB_REG_NOMATCH);
+  EXPECT_GE(work, 2 * text.size());
 }
 
 }  // namespace

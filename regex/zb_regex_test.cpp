@@ -268,6 +268,7 @@ TEST(Regex, HostileTextsEndTheSearch) {
   EXPECT_EQ(Regex("a.{500,}a\\w\\d").search(times(65536, "a")), "2");
   EXPECT_EQ(Regex("b" + times(40, "(?:a|.)") + "x").search("b" + times(50, "a") + "x"), "2");
   EXPECT_EQ(Regex("(a?){5}(a?){5}(a?){5}b\\d").search(times(5000, "a") + "b"), "1");
+  EXPECT_EQ(Regex("[a-z]\\d{1000000}").search(times(2'000'000, "1")), "1");
 }
 
 }  // namespace
