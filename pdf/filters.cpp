@@ -10,7 +10,7 @@
 namespace {
 
 using Results = FlagSet<DecodeResult>;
-constexpr size_t kMostRests = 16;  // kept until streams are read: each takes 80 KB
+constexpr size_t kMostRests = 16;  // kept until streams are read: each takes 80 KB besides its text
 constexpr Results decodedBadly = {DecodeResult::decoded, DecodeResult::malformed};
 
 constexpr pdf_filter_s filters[] = {
