@@ -96,6 +96,10 @@ TEST(Charsets, ForeignScriptsAreToldFromAccentsAndSymbols) {
                      "The contract is fine, but we want to rent only the shop on the ground floor, not the "
                      "flat above it. Is that possible, and what would it cost?"),
             "");
+  const std::string inBoth =
+      repeated("The contract is attached. ", 5) + repeated("Договор прилагается к письму. ", 5);
+  EXPECT_EQ(inThread("In-Reply-To: <1@a.com>\r\n", inBoth), "");
+  EXPECT_EQ(inThread("", inBoth), "Cyrillic text (200)");
   EXPECT_EQ(inThread("In-Reply-To: <1@a.com>\r\n", "Договор подписан, отправляю вам."),
             "Cyrillic text (200)");
 
