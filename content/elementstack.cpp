@@ -170,20 +170,19 @@ THTMLTAG ElementStack::missingPart(THTMLTAG tag) const {
   return isOutsideRows && (tag == htTd || tag == htTh) ? htTr : htUnknown;
 }
 
-void ElementStack::forgetOuter() {
-  constexpr std::ptrdiff_t half = kMostElements / 2;
+void ElementStack::forgetUpTo(size_t last) {
+  const auto first = elements_.begin() + 1, end = elements_.begin() + static_cast<std::ptrdiff_t>(last) + 1;
   wasFull_ = true;
-  forgotHidden_ |= std::any_of(elements_.begin() + 1, elements_.begin() + half + 1,
-                               [](const Element& e) { return !e.look.isSeen(); });
+  forgotHidden_ |= std::any_of(first, end, [](const Element& e) { return !e.look.isSeen(); });
   Element& page = elements_.front();
-  page.look = elements_[half].look;
+  page.look = elements_[last].look;
   page.look.doubts = page.change.doubts = ldHides | ldShows;
-  elements_.erase(elements_.begin() + 1, elements_.begin() + half + 1);
+  elements_.erase(first, end);
   renewLooks(1);
 }
 
 const Element& ElementStack::open(const Element& element) {
-  if (elements_.size() == kMostElements) forgetOuter();
+  if (elements_.size() == kMostElements) forgetUpTo(kMostElements / 2);
   const NameMarks outer = elements_.back().marks;
   elements_.push_back(element);
   elements_.back().marks = outer;
@@ -197,6 +196,11 @@ Element ElementStack::closeAt(size_t place) {
   const Element closed = elements_[place];
   if (place + 1 == elements_.size()) {
     closeTop();
+    return closed;
+  }
+  moves_ += elements_.size() - place;
+  if (moves_ > kMostMoves) {
+    forgetUpTo(elements_.size() - 1);
     return closed;
   }
   // Formats go on behind it, if it lets them out, and behind a format all blocks.

@@ -1,6 +1,6 @@
 // ElementStack: the open elements of a body, nested as browsers nest them, and the look of text in them.
-// However hostile a body, no step looks at more than kMostElements. Of what lies around more, only the look
-// is kept, and nobody is sure of it any longer.
+// However hostile a body, no step looks at more than kMostElements, and all together move no more than
+// kMostMoves. Of what lies around more, only the look is kept, and nobody is sure of it any longer.
 #pragma once
 
 #include <span>
@@ -56,6 +56,7 @@ class ElementStack {
     elements_.front().marks.add(elements_.front().names);
     root_ = Element();
     isInForm_ = wasFull_ = forgotHidden_ = false;
+    moves_ = 0;
   }
 
   const std::vector<Element>& all() const { return elements_; }         // the page comes first
@@ -78,6 +79,7 @@ class ElementStack {
 
  private:
   static constexpr size_t kMostElements = 400, none = 0;
+  static constexpr size_t kMostMoves = 2'000'000;
 
   template <class Fits, class Stops>
   size_t find(Fits fits, Stops stops) const;
@@ -85,7 +87,7 @@ class ElementStack {
   bool makeRoomInTable(THTMLTAG part);
   void endListItem(THTMLTAG next);
   bool closeInScope(THTMLTAG tag);  // false when there is none
-  void forgetOuter();
+  void forgetUpTo(size_t last);
   const Look& lookUnder(size_t place) const;
   Element closeAt(size_t place);
   size_t findTablePart(int belowLevel) const;
@@ -93,6 +95,7 @@ class ElementStack {
 
   std::vector<Element> elements_;
   Element root_;           // HTML
+  size_t moves_ = 0;       // of elements that stayed open when one around them was closed
   bool isInForm_ = false;  // up to the next close tag of one, wherever it stands
   bool wasFull_ = false, forgotHidden_ = false;
 };

@@ -265,6 +265,14 @@ TEST_F(HtmlText, IsUnsureBehindItsLimits) {
   EXPECT_TRUE(context.isOverfull);
   EXPECT_EQ(unsure("<div hidden>" + repeated("<span>", 12'000) + "</div>ab"), "ab");
   EXPECT_TRUE(context.isOverfull);
+  const std::string crossing =
+      repeated("</b>", 400) + repeated("<b>", 300) + repeated("</i>", 400) + repeated("<i>", 300);
+  unsure("<s hidden>" + repeated(crossing, 400'000) + "ab");
+  EXPECT_TRUE(context.isOverfull);
+  EXPECT_EQ(unsure("<style>" + repeated("* ", 300) + "p{display:none}</style><p>ab"), "");
+  EXPECT_EQ(
+      unsure("<style>" + repeated("* ", 300) + "p{display:none}</style>" + repeated("<b>", 600) + "<p>ab"),
+      "ab");
   std::string rules = ".h{display:none}";
   for (int i = 0; i < 21'000; ++i) rules += ".c" + std::to_string(i) + "{color:red}";
   EXPECT_EQ(unsure("<style>" + rules + "</style>ab<b class=h>xq</b>"), "ab");

@@ -15,6 +15,7 @@ namespace {
 
 constexpr size_t kStyleTextLimit = 1024;
 constexpr uint32_t kMaxRules = 20'000;  // of one body
+constexpr size_t kMaxParts = 50;        // of a selector: of more only the last are kept
 constexpr int kMaxClasses = 8;          // that a selector names of one element
 
 bool isSameName(TBLOCK a, TBLOCK b, bool isExact) {
@@ -292,6 +293,10 @@ TSTYLEITEM::TSTYLEITEM(TBLOCK selector) {
   TBLOCK rest = selector.trimmed();
   isInvalid = rest.empty() || isGap(rest.front()) || isGap(rest.back());
   while (!isInvalid && !rest.empty()) {
+    if (parts.size() == 2 * kMaxParts) {
+      parts.erase(parts.begin(), parts.begin() + kMaxParts);
+      isDoubtful = true;
+    }
     const bool canFit = readPart(rest);
     const TBLOCK gap = cutBefore(rest, [&](uint8_t c) { return !isGap(c); });
     isInvalid |= std::ranges::count_if(gap, oneOf<">+~">) > 1;
@@ -347,7 +352,7 @@ TSTYLEITEMVECT::Entry* TSTYLEITEMVECT::Names::find(TBLOCK name, bool isExact) {
   return at < 0 ? nullptr : &entries[static_cast<size_t>(at)];
 }
 
-void TSTYLEITEMVECT::add(const TSTYLEITEM& selector, const Style& declared, bool isDoubtful) {
+void TSTYLEITEMVECT::add(TSTYLEITEM selector, const Style& declared, bool isDoubtful) {
   if (declared.empty() || selector.parts.empty()) return;
   if (count_ == kMaxRules) {
     wasCut_ = true;
@@ -378,7 +383,7 @@ void TSTYLEITEMVECT::add(const TSTYLEITEM& selector, const Style& declared, bool
     NameMarks around;
     for (const TSTYLEITEM::Part& part : selector.parts)
       if (&part != &selector.parts.back()) around.add(part.names, bitDot);
-    entry.longer.push_back({selector, around, {}});
+    entry.longer.push_back({std::move(selector), around, {}});
     entry.doubts |= doubtful.doubts;
   }
   (isShort ? entry.style : entry.longer.back().style).add(isDoubtful ? doubtful : declared, rank);
@@ -505,14 +510,17 @@ void THTMLCONTEXT::parseStyleBlock(TBLOCK selectors, TBLOCK declarations, bool i
   Style style;
   style.read(source.at(declarations), 0, isOldPage);
   std::vector<TSTYLEITEM> items;
-  for (bool goesOn = true; goesOn; selectors.advance(1)) {
-    items.emplace_back(CutStyleText(selectors, ","));
+  // Browsers pass over the rule when they don't know one of its selectors.
+  bool isInvalid = style.empty();
+  for (bool goesOn = true; goesOn && !isInvalid; selectors.advance(1)) {
+    TSTYLEITEM item(CutStyleText(selectors, ","));
+    isDoubtful |= item.isDoubtful;
+    isInvalid = item.isInvalid;
+    if (!item.parts.empty() && items.size() <= kMaxRules) items.push_back(std::move(item));
     goesOn = !selectors.empty();
   }
-  // Browsers pass over the rule when they don't know one of its selectors.
-  isDoubtful |= std::ranges::any_of(items, &TSTYLEITEM::isDoubtful);
-  if (std::ranges::none_of(items, &TSTYLEITEM::isInvalid))
-    for (const TSTYLEITEM& item : items) styles.add(item, style, isDoubtful);
+  if (!isInvalid)
+    for (TSTYLEITEM& item : items) styles.add(std::move(item), style, isDoubtful);
   addContent(style.content);
   if (IsAbsoluteUrl(style.imageUrl)) {
     images.add(style.imageUrl, {}, {});

@@ -56,7 +56,7 @@ struct TSTYLEITEM {
 class TSTYLEITEMVECT {
  public:
   // isDoubtful: the rule may hold or not.
-  void add(const TSTYLEITEM& selector, const Style& declared, bool isDoubtful);
+  void add(TSTYLEITEM selector, const Style& declared, bool isDoubtful);
   // For the next document. Whether classes and ids are the same whatever their letter case, is told by the
   // page.
   void clear(bool isOldPage) {
