@@ -48,8 +48,9 @@ constexpr FileEncoding kHex = {2, [](char c) { return hexValue(c) < 0; }, fromHe
 // The packed data begins at no fixed place.
 void unpackActiveMime(std::string_view file, const OnFile& onFile) {
   constexpr size_t kLongestFields = 256;
+  const std::string_view fields = file.substr(0, kLongestFields);
   std::string unpacked;
-  for (size_t at = 0; (at = file.find('x', at)) < kLongestFields; ++at) {
+  for (size_t at = 0; (at = fields.find('x', at)) != fields.npos; ++at) {
     if (inflateZlib(file.substr(at), {.ratio = -1}, unpacked) != InflateResult::ok) continue;
     if (unpacked.starts_with(kCompound)) onFile(unpacked);
     return;

@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include <ctime>
+
 #include "core/wblock.h"
 #include "fingerprints/testoffice.h"
 #include "toolkit/purse.h"
@@ -105,6 +107,17 @@ TEST(OfficeText, ListsTemplatesAndLinks) {
       [](std::string_view) {}, uris, packages);
   ASSERT_EQ(uris.size(), 1u);
   EXPECT_EQ(uris[0].target, "http://a/");
+}
+
+// Each was searched to the end of the text.
+TEST(OfficeText, LooksAtTheStartOfPackedFilesOnly) {
+  std::vector<ooxml_uri_s> uris;
+  std::vector<std::string> packages;
+  const std::clock_t start = std::clock();
+  readOfficeText(
+      "Content-Transfer-Encoding: 8bit\n\n" + copies("ActiveMime", 1'000'000), [](std::string_view) {}, uris,
+      packages);
+  EXPECT_LT((std::clock() - start) / CLOCKS_PER_SEC, 10);  // it took a minute
 }
 
 TEST(OfficeText, PaysForEachLink) {

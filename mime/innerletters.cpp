@@ -54,6 +54,7 @@ STR escaped(const STR& text) {
 }
 
 constexpr uint32_t kReadPerCopied = 2;  // bytes that are read for the price of one that is copied and kept
+constexpr uint64_t kForPart = 1000;     // about what one takes, however short it is
 
 // Fields of a text in the internal form.
 constexpr const char* kPlainText = "Content-Type: text/plain; charset=windows-1252";
@@ -95,6 +96,7 @@ std::unique_ptr<BLOCKMSG> InnerLetters::make(TBLOCK text, BLOCK&& buffer) {
   room_ -= cost;
   auto message = std::make_unique<BLOCKMSG>();
   message->parseInner(text, std::move(buffer));
+  room_ -= std::min(room_, kForPart * message->parts.size());
   return message;
 }
 

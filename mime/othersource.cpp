@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <string>
 #include <string_view>
+#include <unordered_map>
 #include <vector>
 
 #include "core/charset.h"
@@ -141,29 +142,45 @@ bool isAsTold(const BLOCKPART& part) {
 }
 
 // Whether the header of a part, or of one around it, has the name of an encoding. Else no program undoes it.
-bool isNamed(const BLOCKPART& part, std::string_view encoding) {
-  for (const BLOCKPART* p = &part; p; p = p->parent)
-    if (syntax::contains(headerOf(*p), encoding)) return true;
-  return false;
-}
+class NamedEncoding {
+ public:
+  explicit NamedEncoding(const char* name) : name_(name) {}
+  bool isFor(const BLOCKPART& part) {
+    return syntax::contains(headerOf(part), name_) || (part.parent && isForAllIn(*part.parent));
+  }
+
+ private:
+  // Thousands of parts may ask for a long header.
+  bool isForAllIn(const BLOCKPART& outer) {
+    if (const auto known = known_.find(&outer); known != known_.end()) return known->second;
+    return known_[&outer] = isFor(outer);
+  }
+
+  const char* name_;
+  std::unordered_map<const BLOCKPART*, bool> known_;
+};
+
+struct NamedEncodings {
+  NamedEncoding base64{"base64"}, quotedPrintable{"quoted-printable"};
+};
 
 // The encoding that the body of a text has in place of the one that its header tells; null when it has that.
-const char* otherEncoding(const BLOCKPART& part) {
+const char* otherEncoding(const BLOCKPART& part, NamedEncodings& named) {
   const bool isOfText = part.contentKind == pcText || part.contentKind == pcNone;
   const TBLOCK body = bodyOf(part);
   if (!isOfText || body.empty()) return nullptr;
   const bool isQuoted = syntax::isSame(part.encoding, "quoted-printable");
   if (!isQuoted && isAsTold(part)) return nullptr;
   // Headers are short, and most name no other encoding: that spares looks at the body.
-  if (isNamed(part, "base64") && isStartOfText(readBase64(body, isQuoted).start)) return "base64";
+  if (named.base64.isFor(part) && isStartOfText(readBase64(body, isQuoted).start)) return "base64";
   if (isQuoted) return nullptr;
-  if (isQuotedPrintable(body) && isNamed(part, "quoted-printable")) return "quoted-printable";
+  if (isQuotedPrintable(body) && named.quotedPrintable.isFor(part)) return "quoted-printable";
   const bool isDecoded = syntax::isAnyOf(part.encoding, {"base64", "uuencode", "x-uuencode", "uue", "x-uue"});
   return isDecoded ? "8bit" : nullptr;
 }
 
 // What stands first counts.
-void addFields(const BLOCKPART& part, Insertions& out) {
+void addFields(const BLOCKPART& part, NamedEncodings& named, Insertions& out) {
   STR lines;
   constexpr const char* kEncoding = "Content-Transfer-Encoding";
   for (const char* const name : {"Content-Type", kEncoding, "Content-Disposition"}) {
@@ -174,7 +191,7 @@ void addFields(const BLOCKPART& part, Insertions& out) {
     lines.append(name).append(": ").append(values.back().view());
     lines += '\n';
   }
-  if (const char* const encoding = lines.empty() ? otherEncoding(part) : nullptr)
+  if (const char* const encoding = lines.empty() ? otherEncoding(part, named) : nullptr)
     lines.append("Content-Transfer-Encoding: ").append(encoding) += '\n';
   if (!lines.empty()) out.push_back({part.partText.begin(), std::move(lines)});
 }
@@ -201,7 +218,8 @@ void endHeader(const BLOCKPART& part, Insertions& out) {
 }
 
 // Asks `look` for what each part lacks; false when that is nothing.
-bool insert(const BLOCKMSG& message, void (*look)(const BLOCKPART&, Insertions&), STR& out) {
+template <class Look>
+bool insert(const BLOCKMSG& message, const Look& look, STR& out) {
   Insertions insertions;
   look(message, insertions);
   for (const BLOCKPART* const part : message.parts)
@@ -223,6 +241,7 @@ bool insert(const BLOCKMSG& message, void (*look)(const BLOCKPART&, Insertions&)
 }  // namespace
 
 bool WriteOtherSource(const BLOCKMSG& message, STR& out) {
-  return insert(message, addFields, out) || replaceCrs(message.partText, out) ||
-         insert(message, endHeader, out);
+  NamedEncodings named;
+  const auto look = [&](const BLOCKPART& part, Insertions& lacking) { addFields(part, named, lacking); };
+  return insert(message, look, out) || replaceCrs(message.partText, out) || insert(message, endHeader, out);
 }

@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <ctime>
+
+#include "core/testing.h"
 #include "mime/testmail.h"
 
 namespace {
@@ -58,6 +61,16 @@ TEST(OtherSource, IsWhatOtherProgramsRead) {
     EXPECT_EQ(WriteOtherSource(*mail.operator->(), other), !c.other.empty()) << c.source;
     EXPECT_EQ(other, c.other);
   }
+}
+
+TEST(OtherSource, ReadsALongHeaderOnceForAllPartsBelow) {
+  TestMail mail(multipart("mixed", "--b\nA: " + repeated("base_4", 6'000'000) +
+                                       "\nContent-Type: multipart/mixed; boundary=c\n\n" +
+                                       repeated("--c\n\na\n", 4900 * 7) + "--c--\n--b--\n"));
+  STR other;
+  const std::clock_t start = std::clock();
+  EXPECT_FALSE(WriteOtherSource(*mail.operator->(), other));
+  EXPECT_LT((std::clock() - start) / CLOCKS_PER_SEC, 10);  // it took half a minute
 }
 
 }  // namespace
