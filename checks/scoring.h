@@ -47,8 +47,6 @@ int32_t addSectionScore(const TQXMSG& message, Evidence& evidence, const TQKSECT
 bool checkWordGroups(const TQXMSG& message, Evidence& evidence, const SectionName& listSection);
 // The same for groups that speak for a message: words that perhaps nobody sees don't count.
 bool checkHonestGroups(const TQXMSG& message, Evidence& evidence, const SectionName& listSection);
-// The most points that a group against spam finds with these words in place of the text.
-int32_t mostGroupPoints(const TQXMSG& message, const TBLOCKVECT& words);
 // What one group finds with each block of the text, a line for each thing, or with so many words that open
 // it: for those who write groups.
 std::vector<std::string> checkEachBlock(const TQXMSG& message, TBLOCK group, uint32_t opening);

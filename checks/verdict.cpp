@@ -8,10 +8,10 @@
 
 #include "checks/checks.h"
 #include "checks/filters.h"
-#include "checks/othertext.h"
 #include "checks/scoring.h"
 #include "core/compare.h"
 #include "core/scanlimits.h"
+#include "message/readings.h"
 #include "mime/othersource.h"
 
 namespace {
@@ -175,7 +175,7 @@ void checkOtherReadings(const TQXMSG& message, Evidence& evidence, const HostLis
   std::unique_ptr<TQXMSG> other;
   std::optional<bool> honest;  // the letters inside, each by itself
   for (const ShownTexts& reading : message.msg.otherReadings) {
-    if (isInside(reading) != inside || !mayCondemn(message, evidence, reading)) continue;
+    if (isInside(reading) != inside || !saysMore(message, reading)) continue;
     if (!budgetOf(message).pay(kForMessage)) return;
     if (!other) other = std::make_unique<TQXMSG>();
     prepare(*other, message);

@@ -181,6 +181,17 @@ TEST(Verdict, WhatOtherMailProgramsShowCountsToo) {
   }
 }
 
+TEST(Verdict, OwnSectionsJudgeWhatOtherProgramsShow) {
+  for (const bool isFilled : {false, true}) {
+    TestMessage message("[!SubstRegex]\n<150>%[A-Z]+_[A-Z]+%\n");
+    std::string text =
+        withParts("--b\r\n\r\nDear " + std::string(isFilled ? "Ann" : "%FIRST_NAME%") +
+                  ", here are your minutes\r\n--b\r\nContent-Type: text/html\r\n\r\n<p>Hello\r\n");
+    judge(message, text.replace(text.find("mixed"), 5, "alternative"));
+    EXPECT_EQ(message.evidence.spamState, isFilled ? QX_CLEAN : QX_SPAM) << message.causes();
+  }
+}
+
 TEST(Verdict, FilesMayBeInAnyScriptButNoSpam) {
   const std::string foreign =
                         "Здравствуйте, отправляю вам подписанный договор. Сообщите, пожалуйста, удобную дату "

@@ -33,18 +33,16 @@ struct Report {
 // Tries groups on the words of a message.
 class GroupSearch {
  public:
-  // Claims that count: those of groups that may fire or come near, of all groups, and also those that don't
-  // count beside a stronger one.
-  enum Claims { whereNeeded, ofAllGroups, each };
-  // `words` are those of the text, `unsure` (or null) others that perhaps nobody sees.
-  GroupSearch(const TQXMSG& message, const TBLOCKVECT& words, const TBLOCKVECT* unsure, Claims claims)
+  // `unsure` (or null) are words that perhaps nobody sees. With `allClaims` those that don't count beside a
+  // stronger one do, too.
+  GroupSearch(const TQXMSG& message, const TBLOCKVECT* unsure, bool allClaims)
       : message_(message),
-        claims_(claims),
-        words_(words),
+        allClaims_(allClaims),
+        words_(message.body.words),
         unsureWords_(unsure),
         alias_{search(message.body.aliasWords), "AliasWords"},
         subject_{search(message.body.subjectWords), "SubjectWords"},
-        body_{search(words), "BodyWords"} {
+        body_{search(words_), "BodyWords"} {
     if (unsure && unsure->count()) unsure_.emplace(search(*unsure));
   }
 
@@ -109,7 +107,7 @@ class GroupSearch {
     if (total <= 0) return false;
     addTo(total, points(group.second, 2, look));
     // Claims cost the most: they are asked last, and only where they may matter.
-    if (claims_ != whereNeeded || total >= nearPoints || total + int64_t{group.claimsAtMost} > 99)
+    if (allClaims_ || total >= nearPoints || total + int64_t{group.claimsAtMost} > 99)
       addTo(total, claimPoints(group));
     return total > 99;
   }
@@ -181,9 +179,9 @@ class GroupSearch {
         details.append("[").append(claims.name.view()).append("] ").append(std::to_string(line.score));
         details.append(" : ").append(name.view()) += '\n';
       };
-      if (const Rules::Match claim = message_.rules.strongest(claims.section); claim && claims_ != each)
+      if (const Rules::Match claim = message_.rules.strongest(claims.section); claim && !allClaims_)
         take(*claim.line, claim.name);
-      if (claims_ != each) continue;
+      if (!allClaims_) continue;
       for (const TQKLINE& line : message_.dico->lines(claims.section))
         if (TBLOCK name; message_.rules.holds(*claims.section, line, name)) take(line, name);
     }
@@ -218,7 +216,7 @@ class GroupSearch {
   }
 
   const TQXMSG& message_;
-  const Claims claims_;
+  const bool allClaims_;
   const TBLOCKVECT& words_;
   const TBLOCKVECT* const unsureWords_;
   Words alias_, subject_, body_;
@@ -233,7 +231,7 @@ bool checkGroups(const TQXMSG& message, Evidence& evidence, const SectionName& l
   bool fired = false;
   const TQKSECTION* list = message.dico->sectionByName(listSection);
   if (!list) return false;
-  GroupSearch search(message, message.body.words, unsure, GroupSearch::whereNeeded);
+  GroupSearch search(message, unsure, false);
   const TQKLINE* line = message.dico->lines(list).begin();
   for (const WordGroup& group : message.dico->wordGroups(list)) {
     const TQKLINE& listed = *line++;
@@ -268,20 +266,11 @@ bool checkGroups(const TQXMSG& message, Evidence& evidence, const SectionName& l
 
 }  // namespace
 
-int32_t mostGroupPoints(const TQXMSG& message, const TBLOCKVECT& words) {
-  GroupSearch search(message, words, nullptr, GroupSearch::ofAllGroups);
-  int32_t most = 0;
-  for (const SectionName& list : {SectionName("ScamGroups"), SectionName("BlackWordGroups")})
-    for (const WordGroup& group : message.dico->wordGroups(message.dico->sectionByName(list)))
-      most = std::max(most, search.worst(group).points);
-  return most;
-}
-
 std::vector<std::string> checkEachBlock(const TQXMSG& message, TBLOCK name, uint32_t opening) {
   uint32_t subgroups = 1000;
   const WordGroup group(message.dico.index(), name, subgroups);
   const TBLOCKVECT& unsure = message.body.unsureWords;
-  GroupSearch search(message, message.body.words, &unsure, GroupSearch::each);
+  GroupSearch search(message, &unsure, true);
   if (opening) return {search.report(group, {0, opening}, {0, 0}).details};
   std::vector<std::string> findings;
   for (const WordRange words : GroupSearch::blocks(group, message.body.words))

@@ -32,8 +32,8 @@ constexpr std::string_view kReportWords =
     "displayed mon tue wed thu fri sat sun jan feb mar apr may jun jul aug sep oct nov dec utc gmt pst "
     "pdt";
 
-// Calls f with the words of a text, hashes of them that nobody outside this process can foresee, and whether
-// the word names a host. Of a URL only the host counts.
+// Calls f with hashes of a text's words, which nobody outside this process can foresee, and whether the word
+// names a host. Of a URL only the host counts.
 template <class Function>
 void forWords(TBLOCK text, Function f) {
   static const uint64_t factor = uint64_t{secretHash(toBlock("1"), TBLOCK::NoConvTable)} << 32 |
@@ -56,7 +56,7 @@ void forWords(TBLOCK text, Function f) {
     } else if (length == 3 && TBLOCK::between(start, p).view() == "www") {
       isInHost = true;
     } else if (length >= kShortestWord) {
-      f(TBLOCK::between(start, p), static_cast<uint32_t>(hash >> 32) | 1, isInHost);
+      f(static_cast<uint32_t>(hash >> 32) | 1, isInHost);
     }
   }
 }
@@ -84,26 +84,14 @@ class WordSet {
 WordSet wordsOf(std::span<const TBLOCK> texts, uint64_t more) {
   for (const TBLOCK text : texts) more += text.len + 1;
   WordSet words(more);
-  for (const TBLOCK text : texts) forWords(text, [&](TBLOCK, uint32_t word, bool) { words.add(word); });
+  for (const TBLOCK text : texts) forWords(text, [&](uint32_t word, bool) { words.add(word); });
   return words;
-}
-
-// Whether a digit or the like beside a word may stand for a letter of it.
-bool isDisguised(TBLOCK word, TBLOCK text) {
-  constexpr auto isLetter = oneOf<"0123456789@$|">;
-  return (word.begin() != text.begin() && isLetter(word.begin()[-1])) ||
-         (word.end() != text.end() && isLetter(*word.end()));
 }
 
 }  // namespace
 
-News newsIn(const TQXMSG& message, const ShownTexts& reading, const std::function<bool(TBLOCK)>& counts) {
-  News news;
-  if (!std::ranges::all_of(reading.documents, &HtmlDocument::isPlain)) {
-    news.isMuch = true;
-    news.isPlain = false;
-    return news;
-  }
+bool saysMore(const TQXMSG& message, const ShownTexts& reading) {
+  if (!std::ranges::all_of(reading.documents, &HtmlDocument::isPlain)) return true;
   // Only what is judged with the main text is known: anybody can write the same words where nobody sees them.
   const TBLOCK texts[] = {message.body.content, message.header.hdrSubject, message.header.hdrFrom};
   static const WordSet ofReports = wordsOf({{toBlock(kReportWords)}}, 0);
@@ -115,18 +103,16 @@ News newsIn(const TQXMSG& message, const ShownTexts& reading, const std::functio
   uint32_t place = 0;                 // of the word, from 1 on
   uint32_t last = 0, beforeLast = 0;  // places of new ones
   uint32_t count = 0;                 // of these
+  bool isMuch = false;
   for (const HtmlDocument& document : reading.documents) {
-    forWords(document.text, [&](TBLOCK text, uint32_t word, bool isOfHost) {
+    forWords(document.text, [&](uint32_t word, bool isOfHost) {
       ++place;
       if ((isOfHost && knownHosts.has(word)) || !known.add(word) || ofReports.has(word)) return;
-      news.hasLinks |= isOfHost;
-      if (!isOfHost && !isDisguised(text, document.text) && !counts(text)) return;
-      news.isMuch |= ++count >= 3 && place - beforeLast < kAmong;
+      isMuch |= ++count >= 3 && place - beforeLast < kAmong;
       beforeLast = std::exchange(last, place);
     });
   }
-  news.isMuch |= count > 1 && 3 * count >= place;  // few words, but most are new
-  return news;
+  return isMuch || (count > 1 && 3 * count >= place);  // few words, but most are new
 }
 
 void findHiddenTexts(const TQXMSG& message, TBLOCKVECT& out) {
@@ -136,7 +122,7 @@ void findHiddenTexts(const TQXMSG& message, TBLOCKVECT& out) {
   WordSet known = wordsOf(shown, 0);
   for (const TBLOCK text : hidden) {
     uint32_t words = 0, others = 0;
-    forWords(text, [&](TBLOCK, uint32_t word, bool) {
+    forWords(text, [&](uint32_t word, bool) {
       ++words;
       others += !known.has(word);
     });

@@ -26,8 +26,7 @@ TEST(Readings, HonestAlternativesSayTheSame) {
     message.read("Content-Type: multipart/alternative; boundary=b\r\n\r\n--b\r\n\r\n" + c.text +
                  "\r\n--b\r\nContent-Type: text/html\r\n\r\n" + c.page);
     ASSERT_EQ(message.msg.otherReadings.size(), 1u);
-    EXPECT_EQ(newsIn(message, message.msg.otherReadings[0], [](TBLOCK) { return true; }).isMuch, c.saysMore)
-        << c.text;
+    EXPECT_EQ(saysMore(message, message.msg.otherReadings[0]), c.saysMore) << c.text;
   }
 }
 
