@@ -60,8 +60,8 @@ class HASHTAB {
   void clearKey(HASHKEY* slot);
   virtual void clear();  // as new, so that the order of the next keys doesn't tell of these
   void deleteEntry(int32_t idx);
-  void compress() { setCapacity(count_); }
-  uint32_t space() const;  // as it is reported to hosts
+  void compress() { setCapacity(count_); }  // for other programs
+  uint32_t space() const;                   // as it is reported to hosts
 
  protected:
   const CharTable<uint8_t>& fold() const;

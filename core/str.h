@@ -34,7 +34,7 @@ class STR : public std::string {
   void add(const char* p, uint32_t n) {
     if (p) append(p, n);
   }
-  void addLeft(const char* p, uint32_t n) {
+  void addLeft(const char* p, uint32_t n) {  // for other programs
     if (p) insert(0, p, n);
   }
 

@@ -16,15 +16,13 @@ TQXMSG::TQXMSG() = default;
 TQXMSG::~TQXMSG() = default;
 
 void TQXMSG::Init(const REGEXPOOL* patterns, std::shared_ptr<const HSTUFF> index,
-                  const QxConfig* configuration, bool onlyHeader, int32_t level) {
+                  const QxConfig* configuration) {
   if (!receivedWare_ || pool != patterns) receivedWare_ = std::make_unique<RECEIVEDWARE>(patterns);
   pool = patterns;
   config = configuration;
   contextIndex = patterns ? index.get() : nullptr;
   setDictionary(std::move(index));
   clear();
-  scan.headerOnly = onlyHeader;
-  scan.embedLevel = level;
 }
 
 void TQXMSG::setDictionary(std::shared_ptr<const HSTUFF> index) {

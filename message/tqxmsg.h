@@ -32,8 +32,7 @@ struct TQXMSG : FactsOfHeader {
 
   // Binds the object for the next scan and clears all that is known of the last message. The patterns must
   // outlive the object, the configuration the scan.
-  void Init(const REGEXPOOL* patterns, std::shared_ptr<const HSTUFF> index, const QxConfig* configuration,
-            bool onlyHeader = false, int32_t level = 0);
+  void Init(const REGEXPOOL* patterns, std::shared_ptr<const HSTUFF> index, const QxConfig* configuration);
   // Replaces the dictionary for this scan.
   void setDictionary(std::shared_ptr<const HSTUFF> index);
   void clear();

@@ -43,7 +43,7 @@ class BLOCKMSG : public BLOCKPART {
   TBLOCK getHtmlBlock() const;
   // What the HTML, or so much of it as is given, consists of.
   std::vector<HtmlDocument> htmlDocuments(TBLOCK html) const;
-  TBLOCK getHeaderBlock() const { return header; }
+  TBLOCK getHeaderBlock() const { return header; }  // for other programs
 
   // The main parts. Where mail programs show several texts one below the other, the first has them all.
   BLOCKPART* htmlPart = nullptr;

@@ -47,7 +47,8 @@ size_t http_buildQuery(const _http_query& query, char* buffer, size_t size);
 // an HTTP version is all body.
 size_t http_parseResponse(std::string_view text, _http_response& response);
 
-// Splits an "http://" URL; false, nothing changed, for any other. The host keeps its port.
+// Splits an "http://" URL; false, nothing changed, for any other. The host keeps its port. For other
+// programs.
 bool http_parse_url(std::string_view url, std::string_view& host, std::string_view& path);
 
 // Whether a body with this field comes in chunks.

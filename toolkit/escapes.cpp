@@ -10,12 +10,3 @@ size_t findUnescaped(std::string_view text, char c) {
   }
   return std::string_view::npos;
 }
-
-size_t openString(std::string_view text) {
-  for (size_t open = text.find('('); open != text.npos;) {
-    const size_t length = findUnescaped(text.substr(open), ')');
-    if (length == text.npos) return open;
-    open = text.find('(', open + length);
-  }
-  return text.npos;
-}

@@ -12,12 +12,4 @@ TEST(EscapesTest, FindsUnescapedCharacters) {
   EXPECT_EQ(findUnescaped(R"(\)a\)", ')'), none);
 }
 
-TEST(EscapesTest, FindsTheOpenString) {
-  EXPECT_EQ(openString("1 (abc"), 2u);
-  EXPECT_EQ(openString("1 (abc) 2"), none);
-  EXPECT_EQ(openString(R"(1 (ab\) c)"), 2u);
-  EXPECT_EQ(openString("(a(b)c) (d"), 8u);
-  EXPECT_EQ(openString(""), none);
-}
-
 }  // namespace

@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <iterator>
 
-#include "toolkit/search.h"
-
 using namespace std::string_view_literals;
 
 namespace {
@@ -33,10 +31,6 @@ constexpr Row types[] = {
 };
 static_assert(std::size(types) == static_cast<size_t>(FileType::unknown));
 
-std::string_view magicOf(FileType type) {
-  return types[static_cast<size_t>(type)].magic;
-}
-
 }  // namespace
 
 FileType fileType(std::string_view data) {
@@ -47,9 +41,4 @@ FileType fileType(std::string_view data) {
 
 std::string_view nameOf(FileType type) {
   return type < FileType::unknown ? types[static_cast<size_t>(type)].name : "unknown";
-}
-
-size_t findImage(std::string_view data) {
-  const size_t jpeg = findBytes(data, magicOf(FileType::jpeg));
-  return std::min(jpeg, findBytes(data.substr(0, jpeg), magicOf(FileType::png)));
 }

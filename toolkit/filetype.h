@@ -22,6 +22,3 @@ enum class FileType : uint32_t {
 
 FileType fileType(std::string_view data);
 std::string_view nameOf(FileType type);
-
-// Where the first JPEG or PNG file begins in the data, or npos.
-size_t findImage(std::string_view data);

@@ -19,10 +19,4 @@ TEST(FileTypeTest, KnowsFilesByTheirFirstBytes) {
   EXPECT_EQ(nameOf(FileType{13}), "unknown");
 }
 
-TEST(FileTypeTest, FindsTheFirstImage) {
-  EXPECT_EQ(findImage("..\xFF\xD8..\x89PNG\r\n\x1A\n"), 2u);
-  EXPECT_EQ(findImage(".\x89PNG\r\n\x1A\n\xFF\xD8"), 1u);
-  EXPECT_EQ(findImage("GIF89a"), std::string_view::npos);
-}
-
 }  // namespace

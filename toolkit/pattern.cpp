@@ -86,15 +86,6 @@ void Pattern::print(Dump& out, std::string_view text, const std::optional<Match>
   }
 }
 
-std::optional<FirstMatch> findFirst(std::initializer_list<const Pattern*> patterns, std::string_view text) {
-  std::optional<FirstMatch> first;
-  for (size_t i = 0; i < patterns.size(); ++i) {
-    const auto match = patterns.begin()[i]->find(text);
-    if (match && (!first || match->whole.data() < first->match.whole.data())) first = {i, *match};
-  }
-  return first;
-}
-
 PatternTable::PatternTable(std::span<const Row> rows) {
   for (const Row& row : rows) patterns_.emplace_back(row.name, row.pattern);
 }

@@ -8,7 +8,6 @@
 #include <atomic>
 #include <cstdint>
 #include <deque>
-#include <initializer_list>
 #include <optional>
 #include <span>
 #include <string>
@@ -58,13 +57,6 @@ class Pattern {
   zb_regex compiled_;
   mutable std::atomic<uint32_t> uses_{0};
 };
-
-// Of several patterns the one whose match begins first; of those at one place the one named first.
-struct FirstMatch {
-  size_t pattern;  // its index
-  Pattern::Match match;
-};
-std::optional<FirstMatch> findFirst(std::initializer_list<const Pattern*> patterns, std::string_view text);
 
 // The patterns of an analyser, by their places in its table.
 class PatternTable {

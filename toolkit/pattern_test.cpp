@@ -48,15 +48,6 @@ TEST(PatternTest, FindsAllBehindTheChosenGroup) {
   EXPECT_THAT(Pattern("first", "^a").findAll("aaba"), ElementsAre("a", "a"));
 }
 
-TEST(PatternTest, FindsTheFirstOfSeveral) {
-  const Pattern open("open", "<<"), close("close", ">>"), tag("tag", "<[<a]");
-  const auto first = findFirst({&close, &open, &tag}, "1 << 2 >>");
-  ASSERT_TRUE(first);
-  EXPECT_EQ(first->pattern, 1u);
-  EXPECT_EQ(first->match.end, 4u);
-  EXPECT_FALSE(findFirst({&close, &open}, "1"));
-}
-
 TEST(PatternTest, TablesTellWhetherAllAreReadyAndUsed) {
   const PatternTable::Row rows[] = {{"one", "1"}, {"digits", R"(\d+)"}, {"broken", "(a"}};
   const PatternTable table(rows);
