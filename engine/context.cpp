@@ -42,6 +42,15 @@ std::unique_ptr<QXRT> newLiveLists(const std::shared_ptr<const HSTUFF>& dictiona
   return lines.begin() == lines.end() ? nullptr : std::make_unique<QXRT>(dictionary, &config);
 }
 
+// Whether a setting leads to a proxy: a URL, or its host and port. A name alone would mean port 80, where
+// hardly any listens.
+bool isProxy(std::string_view text) {
+  constexpr std::string_view scheme = "http://";
+  if (text.starts_with(scheme)) return text.size() > scheme.size();
+  const size_t colon = text.find(':');
+  return colon != text.npos && colon + 1 < text.size() && text[colon + 1] >= '0' && text[colon + 1] <= '9';
+}
+
 constexpr uint32_t silent = 4;  // log level of the analysers
 
 }  // namespace
@@ -93,6 +102,8 @@ void RO_CONTEXT::update(const char* directory, const char* configText, bool alon
   const STR& log = newConfig->internalCompileLog;
   need("livelist_dir", newConfig->livelistDir, W_OK | X_OK);
   need("openssl_certs", newConfig->opensslCerts, R_OK);
+  if (const STR& proxy = newConfig->livelistProxy; !proxy.empty() && !isProxy(proxy))
+    unused.push_back("livelist_proxy=" + proxy + ": no URL, such as http://proxy.example:3128");
   if (alone) need("internal_compile_log", log.substr(0, log.rfind('/') + 1), X_OK);
   if (!alone && !log.empty() && !unused.empty() && !logWarnings(log.c_str(), unused))
     unused.push_back(log + ": can't be written");

@@ -79,6 +79,22 @@ TEST_F(ContextTest, TellsWhatCouldNotBeUsed) {
   QxReleaseSpeedupContext(context);
 }
 
+TEST_F(ContextTest, TellsWhatLeadsToNoProxy) {
+  const struct {
+    std::string proxy;
+    bool isTold;
+  } cases[] = {{"proxy", true},       {"https://proxy:3128", true}, {"http://", true},
+               {"proxy:3128", false}, {"http://proxy", false},      {"", false}};
+  for (const auto& c : cases) {
+    RO_CONTEXT* const context =
+        QxCreateSpeedupContextWithConfig(folder.c_str(), ("[common]\nlivelist_proxy=" + c.proxy).c_str());
+    EXPECT_EQ(statusOf(context).find("warning = livelist_proxy=" + c.proxy + ':') != std::string::npos,
+              c.isTold)
+        << c.proxy;
+    QxReleaseSpeedupContext(context);
+  }
+}
+
 TEST_F(ContextTest, ScansAskTheLiveLists) {
   const std::string attributes =
       "url=http://127.0.0.1:0/l variable=Subject spamstate=1 spamscore=300";  // no server

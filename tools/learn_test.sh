@@ -40,6 +40,13 @@ box 200 'The minutes of Monday.' >honest
 marked() { sed -n "s/^spam *$1 .*|.*| *\([0-9]*\)\..*/\1/p" table; } # with the bar 20 points lower
 (($(marked learned) == 100 && $(marked unseen) == 0))
 
+# Points need mail of both kinds, and options that are wrong are told.
+for wrong in "-o new.kw loans.kw spam=spam" "-o new.kw loans.kw spam=spam:0 honest=honest" \
+  "-m x loans.kw spam=spam honest=honest"; do
+  "${emulator[@]}" "$build/ostrel-learn" -k loans.dat $wrong 2>fault && exit 1
+  [ -s fault ]
+done
+
 # What would be lost stays: the program's own inputs, and other mail.
 box 2 Hello. >mine
 cp mine other

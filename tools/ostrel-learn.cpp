@@ -12,6 +12,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <charconv>
 #include <cmath>
 #include <cstdio>
 #include <filesystem>
@@ -824,9 +825,13 @@ int main(int argc, char** argv) {
       case 'b':
         inputs.push_back(addWords(optarg, everywhere, everywhere));
         break;
-      case 'm':
-        mostWords = strtoul(optarg, nullptr, 10);
+      case 'm': {
+        const std::string_view number = optarg;
+        const auto [end, error] = std::from_chars(number.begin(), number.end(), mostWords);
+        if (error != std::errc() || end != number.end())
+          fail("-m " + std::string(number) + ": a number tells how many everyday words there may be");
         break;
+      }
       case 'n':
         names = optarg;
         break;
@@ -858,6 +863,11 @@ int main(int argc, char** argv) {
     folders.push_back({path, spam, weight});
   }
   if (folders.empty()) return usage();
+  const auto learnsFrom = [&](bool spam) {
+    return std::ranges::any_of(folders, [=](const Folder& f) { return f.spam == spam && f.weight > 0; });
+  };
+  if (output && !(learnsFrom(true) && learnsFrom(false)))
+    fail("-o needs mail of both kinds to learn from, spam=MAIL and honest=MAIL");
   inputs.insert(inputs.end(), {argv[optind], image});
   for (const Folder& folder : folders) inputs.push_back(folder.path);
   for (const char* file : {output, names})
