@@ -14,9 +14,10 @@
 namespace {
 
 constexpr size_t kStyleTextLimit = 1024;
-constexpr uint32_t kMaxRules = 20'000;  // of one body
-constexpr size_t kMaxParts = 50;        // of a selector: of more only the last are kept
-constexpr int kMaxClasses = 8;          // that a selector names of one element
+constexpr uint32_t kMaxRules = 20'000;     // of one body
+constexpr size_t kMaxSheetParts = 60'000;  // in the selectors of all its rules
+constexpr size_t kMaxParts = 50;           // of a selector: of more only the last are kept
+constexpr int kMaxClasses = 8;             // and attributes, that a selector names of one element
 
 bool isSameName(TBLOCK a, TBLOCK b, bool isExact) {
   return a.len == b.len && (isExact ? a.equals(b) : syntax::equal(a, b));
@@ -251,7 +252,7 @@ bool TSTYLEITEM::readPart(TBLOCK& rest) {
       const TBLOCK condition = CutStyleText(rest, "]").trimmed();
       isInvalid |= rest.empty() || condition.empty();
       rest.advance(1);
-      if (isOddAttribute(condition))
+      if (isOddAttribute(condition) || part.attributes.size() == kMaxClasses)
         isDoubtful = true;
       else
         part.attributes.push_back(condition);
@@ -354,10 +355,11 @@ TSTYLEITEMVECT::Entry* TSTYLEITEMVECT::Names::find(TBLOCK name, bool isExact) {
 
 void TSTYLEITEMVECT::add(TSTYLEITEM selector, const Style& declared, bool isDoubtful) {
   if (declared.empty() || selector.parts.empty()) return;
-  if (count_ == kMaxRules) {
+  if (isFull()) {
     wasCut_ = true;
     return;
   }
+  partCount_ += selector.parts.size();
   const uint32_t rank = selector.specificity() << 20 | ++count_;
   const TagNames& last = selector.parts.back().names;
   TBLOCK classes = last.classes;
@@ -387,6 +389,10 @@ void TSTYLEITEMVECT::add(TSTYLEITEM selector, const Style& declared, bool isDoub
     entry.doubts |= doubtful.doubts;
   }
   (isShort ? entry.style : entry.longer.back().style).add(isDoubtful ? doubtful : declared, rank);
+}
+
+bool TSTYLEITEMVECT::isFull() const {
+  return count_ == kMaxRules || partCount_ > kMaxSheetParts;
 }
 
 bool TSTYLEITEMVECT::fits(const TSTYLEITEM& selector, const TagNames& element,
@@ -428,7 +434,7 @@ void TSTYLEITEMVECT::find(const TagNames& element, const std::vector<Element>& o
   if (!element.id.empty()) addRules(ids_, element.id);
   TBLOCK classes = element.classes;
   for (TBLOCK name; !(name = nextWord(classes, bitWhiteSpace)).empty();) addRules(classes_, name);
-  if (count_ == kMaxRules && wasCut_) style.doubts |= ldHides | ldShows;
+  if (isFull() && wasCut_) style.doubts |= ldHides | ldShows;
 }
 
 void THTMLCONTEXT::parseStyle(const THITEM& element) {
@@ -510,13 +516,17 @@ void THTMLCONTEXT::parseStyleBlock(TBLOCK selectors, TBLOCK declarations, bool i
   Style style;
   style.read(source.at(declarations), 0, isOldPage);
   std::vector<TSTYLEITEM> items;
+  size_t partCount = 0;
   // Browsers pass over the rule when they don't know one of its selectors.
   bool isInvalid = style.empty();
   for (bool goesOn = true; goesOn && !isInvalid; selectors.advance(1)) {
     TSTYLEITEM item(CutStyleText(selectors, ","));
     isDoubtful |= item.isDoubtful;
     isInvalid = item.isInvalid;
-    if (!item.parts.empty() && items.size() <= kMaxRules) items.push_back(std::move(item));
+    if (!item.parts.empty() && partCount <= kMaxSheetParts) {
+      partCount += item.parts.size();
+      items.push_back(std::move(item));
+    }
     goesOn = !selectors.empty();
   }
   if (!isInvalid)

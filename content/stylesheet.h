@@ -91,10 +91,12 @@ class TSTYLEITEMVECT {
     uint64_t marks = 0;  // a bit for what `entries` have for length and first letter, as few elements have it
     Entry* find(TBLOCK name, bool isExact);
   };
+  bool isFull() const;
   bool fits(const TSTYLEITEM& selector, const TagNames& element, const std::vector<Element>& outer);
 
   Names tags_, classes_, ids_;
   uint32_t count_ = 0;
+  size_t partCount_ = 0;  // of the selectors
   LookBudget budget_;
   bool isExact_ = false, wasCut_ = false, asksForOuter_ = false;
 };

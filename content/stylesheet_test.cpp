@@ -164,6 +164,7 @@ TEST_F(StyleSheet, StaysFastWithManyRules) {
   shown(repeated(".x", 500'000) + "{color:red}" + repeated(".x.y{color:red}", 200'000),
         repeated("<b class='" + repeated("x ", 50'000) + "'>"));
   shown(repeated("a ") + "{color:red}", repeated("<a>"));
+  shown(repeated("a a a a a,") + "a{color:red}", repeated("<a>"));
   shown("p" + repeated("[x]") + "{color:red}", repeated("<p x>"));
   shown("[x] i{color:red}", "<b " + repeated("a ") + ">" + repeated("<i></i>"));
   shown("[x*=" + repeated("a") + "b]{color:red}",

@@ -314,7 +314,7 @@ class TarReader {
     if (isWhole) addMember("", own.rightTrimmed().view(), members_);
   }
 
-  static constexpr uint64_t kForText = 8;
+  static constexpr uint64_t kForText = 16;
   std::string record_;  // the last one, perhaps not whole yet
   uint64_t at_ = 0;     // records that were read
   uint64_t next_ = 0;   // the next header by what the last one tells: other programs may find another

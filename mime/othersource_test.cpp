@@ -70,7 +70,7 @@ TEST(OtherSource, ReadsALongHeaderOnceForAllPartsBelow) {
   STR other;
   const std::clock_t start = std::clock();
   EXPECT_FALSE(WriteOtherSource(*mail.operator->(), other));
-  EXPECT_LT((std::clock() - start) / CLOCKS_PER_SEC, 10);  // it took half a minute
+  EXPECT_LT((std::clock() - start) / CLOCKS_PER_SEC, 10);  // it took 14
 }
 
 }  // namespace
