@@ -194,6 +194,35 @@ TEST_F(HtmlText, KeepsApartWhatIsntSurelySeen) {
   EXPECT_GT(context.unsureText.size(), 900u);
 }
 
+// Rules that perhaps don't hold, for a text that is hidden without them.
+TEST_F(HtmlText, KeepsHiddenWhatRulesCantShow) {
+  const struct {
+    const char *own, *rule;
+    bool staysHidden;
+  } cases[] = {
+      {"display:none", "display:none", true},
+      {"display:none", "display:none!important;color:red;width:9px", true},
+      {"font-size:0", "display:none", true},
+      {"color:white", "display:none;visibility:hidden;opacity:0;font-size:0", true},
+      {"visibility:hidden", "font-size:1px", true},
+      {"display:none", "display:block", false},
+      {"display:none", "display:unset", false},
+      {"display:none", "display:none;display:var(--x)", false},
+      {"visibility:hidden", "visibility:visible", false},
+      {"opacity:0", "opacity:.3", false},
+      {"font-size:0", "font-size:3px", false},
+      {"color:white", "display:none;color:red", false},
+  };
+  for (const auto& c : cases) {
+    const std::string sheet = std::string("<style>b+i{") + c.rule + "}</style>";
+    const std::string hidden = unsure(sheet + "<i style='" + c.own + "'>ab CD.com/e</i> cd");
+    EXPECT_EQ(hidden, c.staysHidden ? "" : "ab CD.com/e") << c.own << " " << c.rule;
+    EXPECT_EQ(context.links.count(), c.staysHidden ? 0u : 1u) << c.own << " " << c.rule;
+    if (!c.staysHidden) continue;
+    EXPECT_THAT(texts(context.invisibleTexts), ElementsAre("ab CD.com/e")) << c.own << " " << c.rule;
+  }
+}
+
 TEST_F(HtmlText, GivesUnsureTextItsWholeWords) {
   const struct {
     const char *html, *text, *unsure;

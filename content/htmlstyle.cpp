@@ -512,6 +512,23 @@ bool mayHide(StyleProp prop, int32_t value) {
   }
 }
 
+// Whether a value hides text whatever else is declared, so that it shows none that is hidden already.
+bool onlyHides(StyleProp prop, int32_t value) {
+  constexpr int32_t unseen = 1, transparent = 50;
+  switch (prop) {
+    case spDisplay:
+      return value == sdNone;
+    case spFontSize:
+      return value >= 0 && value <= unseen;
+    case spOpacity:
+      return value < transparent;
+    case spInvisible:
+      return value != 0;
+    default:
+      return false;
+  }
+}
+
 // Whether a declaration is understood, and can't hide text.
 bool isNeutral(TBLOCK name, TBLOCK value) {
   const auto* const property = std::ranges::find_if(
@@ -601,7 +618,8 @@ void Style::add(const Style& other, uint32_t rank) {
 void Style::makeDoubtful() {
   for (uint64_t rest = set_; rest; rest &= rest - 1) {
     const auto prop = static_cast<StyleProp>(std::countr_zero(rest));
-    doubts |= prop == spDisplay ? ldShows | ldDisplay : ldShows;
+    if (!has(prop) || !onlyHides(prop, values_[prop]))
+      doubts |= prop == spDisplay ? ldShows | ldDisplay : ldShows;
     if (has(prop) && mayHide(prop, values_[prop])) doubts |= movesBox(prop) ? ldHides | ldMoves : ldHides;
   }
   set_ = 0;
