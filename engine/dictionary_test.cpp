@@ -245,6 +245,27 @@ TEST(Dictionary, LetsHonestLettersPassInEveryForm) {
        "Hello,<br>your network password expires in 5 days. Press Ctrl+Alt+Del to change it. If you are "
        "working "
        "from home, connect to the VPN first. Need help? Call extension 4100."},
+      {"an office letter, passed on by Outlook in Portuguese",
+       "From: Laura Doyle <laura@joinery.com>\r\nTo: info@host.com\r\nMessage-ID: <1@joinery.com>\r\n",
+       "ENC: Health insurance for new starters",
+       "De: Paul Reed<br>Enviado: quarta-feira, 13 de maio de 2025 08:40<br>Assunto: Health insurance for "
+       "new "
+       "starters<br><br>The reference number is in the attachment. Get back to me if it's wrong."},
+      {"a link to a page with a cheap name", std::string(pc) + "To: info@host.com\r\n", "Currículo e plano",
+       "Envio em anexo o meu currículo e o plano para a empresa.<br><a href=\"https://www.makers.xyz/plans\">"
+       "https://www.makers.xyz/plans</a>"},
+      {"an office that writes its name in capitals",
+       "From: \"SERVICE COMPTABILITE\" <compta@joinery.com>\r\nTo: info@host.com\r\n"
+       "Message-ID: <2@joinery.com>\r\n",
+       "Life insurance", "I sent you the life insurance papers in my previous email. Please get back to me."},
+      {"an alarm of a cloud's monitoring",
+       "From: Ops <no-reply@sns.amazonaws.com>\r\nTo: info@host.com\r\nMessage-ID: "
+       "<3@email.amazonses.com>\r\n",
+       "AWS Notification Message",
+       "Backup of the life insurance files failed, reference number 4471.<br>If you wish to stop receiving "
+       "notifications from this topic, please click the link below to unsubscribe:<br>"
+       "<a href=\"https://sns.eu-west-1.amazonaws.com/unsubscribe.html?a=1\">"
+       "https://sns.eu-west-1.amazonaws.com/unsubscribe.html?a=1</a>"},
   };
   for (const auto& c : cases) {
     TestHost host;
