@@ -3,48 +3,34 @@
 #include <bitset>
 
 #include "checks/checks.h"
-#include "core/runs.h"
 
 namespace {
 
-// Letters of words in Latin. Short ones may be look-alike letters of others, of which else "?" is left.
-int64_t countLatin(TBLOCK text) {
-  constexpr uint32_t shortest = 4;
-  int64_t letters = 0;
-  for (TBLOCK word; !(word = nextWord(text, bitWhite)).empty();) {
-    if (word.back() != '?' && !isAny(word.back(), bitLetter)) --word.len;
-    if (word.len >= shortest && word.all(bitLetter)) letters += word.len;
-  }
-  return letters;
+// The Latin letters that weigh against another script below them. Firms repeat a notice in Latin below, but
+// so do those that write in the other script. An Asian text says much more in as many letters.
+uint64_t latinLetters(const BodyFacts& body) {
+  const uint64_t above = body.latin.above, below = body.latin.below;
+  return body.textCharset.zones[zAsian] ? above : above + std::min(3 * above, below);
 }
 
-// Whether all that is in another script stands below a letter in Latin, which may have so many letters less,
-// and another fifth, as translations have.
-bool isBelowLetter(const TQXMSG& message, uint32_t less) {
-  // Some programs show the text of images and the like.
-  const std::string shown = std::string(message.body.content.view()) + "\r\n" + message.body.unsure;
-  const TBLOCK text = toBlock(shown);
-  // Of foreign letters "?" is left.
-  const uint8_t* const start = std::adjacent_find(text.begin(), text.end(), [](uint8_t a, uint8_t b) {
-    return a == '?' && (b == '?' || isAny(b, bitLetter));
-  });
-  const auto above = std::count_if(text.begin(), start, [](uint8_t c) { return isAny(c, bitLetter); });
-  const TCharset& charset = message.body.textCharset;
+// Whether what is in other scripts stands below Latin letters and is hardly longer, as translations are, but
+// for so many letters more.
+bool isBelowLatin(const BodyFacts& body, uint32_t more) {
+  const TCharset& charset = body.textCharset;
   const uint32_t foreign =
       std::max({charset.zones[zCyrillic], charset.zones[zGreek], charset.zones[zAsian], charset.foreign});
-  // Firms repeat a notice in Latin below. An Asian text says much more in as many letters.
-  const int64_t below = charset.zones[zAsian] ? 0 : countLatin(TBLOCK::between(start, text.end()));
-  const int64_t letters = above + std::min<int64_t>(3 * above, below);
   const bool isInWords = 10 * uint64_t{charset.foreignInWords} > foreign;
-  return !isInWords && (!foreign || start != text.end()) && above > 1 &&
-         letters + letters / 4 + less > foreign;
+  const uint64_t letters = latinLetters(body);
+  return !isInWords && (!foreign || body.latin.hasForeign) && body.latin.above > 1 &&
+         letters + letters / 4 + more > foreign;
 }
 
-// How many letters a signature may have: more when it tells the sender's house, as those of firms do.
-uint32_t signatureLength(const TQXMSG& message) {
-  const TBLOCK house = message.mailboxes.fromMailbox.domain;
-  const bool isOfFirm = !house.empty() && TBLOCK::FindFolded(message.body.content, house) >= 0;
-  return isOfFirm && !message.body.textCharset.zones[zAsian] ? 300 : 60;
+// How many letters a signature may have: more with a notice, as firms add one, or below a letter.
+uint32_t signatureLength(const BodyFacts& body) {
+  constexpr uint32_t shortLetter = 40;
+  const bool isBelowLetter = latinLetters(body) >= shortLetter;
+  if (body.textCharset.zones[zAsian]) return isBelowLetter ? 150 : 60;
+  return isBelowLetter || body.hasFirmSignature ? 300 : 60;
 }
 
 bool hasZone(const TQXMSG& message, CharZone zone) {
@@ -52,14 +38,14 @@ bool hasZone(const TQXMSG& message, CharZone zone) {
              isInSubject = message.header.subjectCharset.checkZone(zone);
   if (zone == zLatin) return isInText || isInSubject;
   // A signature, or a notice that a firm repeats in its own language.
-  if (isInText && !isBelowLetter(message, signatureLength(message))) return true;
+  if (isInText && !isBelowLatin(message.body, signatureLength(message.body))) return true;
   if (!isInSubject) return false;
   // Answers keep the Subject, and programs write some in the language that they are set to.
   TBLOCK answered;
   const bool isAnswer = message.readHeaderField("In-Reply-To", answered) && !answered.empty();
-  constexpr int64_t wholeLetter = 60;  // letters in words of some length
-  const bool isWhole = !isInText && countLatin(message.body.content) >= wholeLetter;
-  return !(isAnswer || isWhole) || !isBelowLetter(message, 0);
+  constexpr uint32_t wholeLetter = 60;  // letters in words of some length
+  const bool isWhole = !isInText && message.body.latin.inWords >= wholeLetter;
+  return !(isAnswer || isWhole) || !isBelowLatin(message.body, 0);
 }
 
 // Scores the name of the charset by a line "pattern" or "label|pattern".

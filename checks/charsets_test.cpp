@@ -61,6 +61,29 @@ TEST(Charsets, ForeignScriptsAreToldFromAccentsAndSymbols) {
        0, ""},
       {"Это письмо предназначено только для адресата. This mail is for the addressee only.", 0,
        "Cyrillic text (200)"},
+      // Question marks are no foreign letters.
+      {"How are you??\n\nSee https://a.com/?id=7 for the plan of our trip.\n\n"
+       "此邮件仅供收件人使用。如果您误收此邮件，请立即通知发件人并将其删除。本邮件及其附件可能含有保密信息，"
+       "未经许可不得"
+       "复制、使用或向他人披露其内容。",
+       0, ""},
+      // Below a letter, however short, stands a firm's signature with its notice.
+      {"Could we meet on Thursday instead of Friday?? I have to see a doctor then.\n\n"
+       "С уважением,\nСергей Волков, начальник отдела закупок\n\nЭто сообщение и все вложения предназначены "
+       "только для адресата и могут содержать конфиденциальные сведения. Если вы получили его по ошибке, "
+       "сообщите об этом отправителю и удалите его.",
+       0, ""},
+      {"Passed on:\n\nFrom: Сергей Волков\nTo: Ann\n\nCould we meet on Thursday instead of Friday, "
+       "please?\n\n"
+       "С уважением,\nСергей Волков, начальник отдела закупок\nООО Балтийские насосы, г. Калининград",
+       0, ""},
+      {"Emmaさん、ご注文ありがとうございます。商品は明日発送します。", 0, ""},
+      {"Many thanks, Иван Петров, начальник отдела закупок", 0, ""},
+
+      // Letters that look Latin are foreign in foreign words, whatever stands below.
+      {"Καλημέρα, σας στέλνω το συμβόλαιο.", 0, "Greek text (200)"},
+      {"Νίκο,\n\nσου στέλνω τα έγγραφα που ζήτησες.\n\nKind regards\nMaria", 0, "Greek text (200)"},
+      {"Как там Анна? Отправляю вам договор.\n\nhttps://a.com/?id=7", 0, "Cyrillic text (200)"},
       {"Yo\u0561r p\u0561ck\u0561ge f\u0561iled to \u0561rrive", 0, "Non-latin Language (300)"},
       {"A\u073Fm\u073Fa\u073Fz\u073Fo\u073Fn: your account is closed", 0, "Non-latin Language (300)"},
   };
@@ -72,17 +95,23 @@ TEST(Charsets, ForeignScriptsAreToldFromAccentsAndSymbols) {
       "");
 
   // Firms' signatures are longer than many answers, and tell the house that they come from.
-  const auto signedBy = [](const std::string& house) {
-    return causesOf(
-        checkNonLatin,
-        "Content-Type: text/plain; charset=utf-8\r\nFrom: sergei@pumps.ru\r\n\r\nThank you!\r\n\r\n"
-        "С уважением,\r\nСергей Волков, начальник отдела закупок\r\n"
-        "ООО Балтийские насосы, г. Калининград, Ленинский проспект, дом 18\r\nwww." +
-            house,
-        "[$Tld]\nru\n");
+  const auto fromPumps = [](const std::string& below) {
+    return causesOf(checkNonLatin,
+                    "Content-Type: text/plain; charset=utf-8\r\nFrom: sergei@pumps.ru\r\n\r\n"
+                    "Thank you!\r\n\r\n" +
+                        below,
+                    "[$Tld]\nru\n");
   };
-  EXPECT_EQ(signedBy("pumps.ru"), "");
-  EXPECT_EQ(signedBy("other.ru"), "Cyrillic text (200)");
+  const std::string signature =
+      "С уважением,\r\nСергей Волков, начальник отдела закупок\r\n"
+      "ООО Балтийские насосы, г. Калининград, Ленинский проспект, дом 18\r\n";
+  const std::string sentence =
+      "Предлагаем насосы и запасные части к ним со склада в Калининграде, доставка по "
+      "всей области за два дня, скидки постоянным клиентам.\r\n";
+  EXPECT_EQ(fromPumps(signature + "www.pumps.ru"), "");
+  EXPECT_EQ(fromPumps(signature + "www.other.ru"), "Cyrillic text (200)");
+  EXPECT_EQ(fromPumps(signature + "www.pumps.ru\r\n" + sentence), "");
+  EXPECT_EQ(fromPumps(sentence + "www.pumps.ru"), "Cyrillic text (200)");
 
   // Answers keep the Subject of what they answer.
   const auto inThread = [](const std::string& fields, const std::string& text) {

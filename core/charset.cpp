@@ -222,6 +222,7 @@ class InternalText {
     charset_.zones[Cp1252Zones[CHUNK_GREEK]] += greek_;
     charset_.zones[Cp1252Zones[CHUNK_CYRILLIC]] += cyrillic_;
     charset_.foreignInWords += foreign_;
+    charset_.lookAlikesAhead += ahead_;
   }
 
   void operator()(uint32_t cp) {
@@ -231,6 +232,10 @@ class InternalText {
       const uint8_t b = kInternalBytes[cp], script = scriptMarker(cp);
       greek_ += script == CHUNK_GREEK && b != script;
       cyrillic_ += script == CHUNK_CYRILLIC && b != script;
+      if (b == script && !hasForeign_) {
+        hasForeign_ = true;
+        ahead_ = greek_ + cyrillic_;
+      }
       // A vowel sign of Hebrew or Hindi on a Latin letter.
       foreign_ += b == kNothing && script == CHUNK && cp < 0x1100 && end_ != source_.ptr &&
                   BitChars[end_[-1]] & bitAlpha;
@@ -259,8 +264,8 @@ class InternalText {
   TCharset& charset_;
   const WBLOCK source_;
   uint8_t* end_;
-  uint32_t greek_ = 0, cyrillic_ = 0, foreign_ = 0;
-  bool hasMarks_ = false;
+  uint32_t greek_ = 0, cyrillic_ = 0, foreign_ = 0, ahead_ = 0;
+  bool hasMarks_ = false, hasForeign_ = false;
 };
 
 // Converts the bytes from `first` (0x80 or above) on in place.
@@ -553,6 +558,7 @@ void TCharset::addZoneCounts(const TCharset& other) {
   for (size_t z = 0; z < std::size(zones); ++z) zones[z] += other.zones[z];
   foreign += other.foreign;
   foreignInWords += other.foreignInWords;
+  lookAlikesAhead += other.lookAlikesAhead;
 }
 
 bool TCharset::checkZone(uint32_t zone) const {

@@ -34,8 +34,9 @@ struct TCharset {
   // In HTML a character that nobody sees makes another name of that of a tag, so a NUL takes its place: who
   // reads the text drops it.
   bool isHtml = false;
-  uint32_t foreign = 0;         // letters of other scripts than Latin that have no look-alike,
-  uint32_t foreignInWords = 0;  // and those that stand in Latin words
+  uint32_t foreign = 0;          // letters of other scripts than Latin that have no look-alike,
+  uint32_t foreignInWords = 0;   // and those that stand in Latin words
+  uint32_t lookAlikesAhead = 0;  // letters of other scripts that look Latin, ahead of the first that doesn't
 
   DirectionMarks directionMarks = dmDropped;
   bool hasDirectionMarks = false;  // some were kept, and no other byte of the text looks like one

@@ -1,8 +1,75 @@
 // The scripts in which a body and its Subject are written.
 #include <algorithm>
+#include <functional>
+#include <iterator>
 
+#include "core/asciirun.h"
+#include "core/runs.h"
 #include "message/stages.h"
 #include "shapes/randomwords.h"
+
+namespace {
+
+bool isForeignLetter(uint8_t c) {
+  return Cp1252Zones[c] >= zCyrillic;
+}
+
+const uint8_t* firstForeignLetter(TBLOCK text) {
+  const uint8_t *const end = text.end(), *p = skipAscii(text.begin(), end);
+  while (p != end && !isForeignLetter(*p)) p = skipAscii(p + 1, end);
+  return p;
+}
+
+uint32_t countLetters(TBLOCK text) {
+  return static_cast<uint32_t>(std::ranges::count_if(text, [](uint8_t c) { return isAny(c, bitLetter); }));
+}
+
+// Counts the Latin letters of a text that its charset has converted, but not counted yet.
+LatinLetters countLatin(TBLOCK text, const TCharset& charset) {
+  constexpr uint32_t shortest = 4;  // shorter words are often look-alikes alone
+  const uint8_t* const foreign = firstForeignLetter(text);
+  LatinLetters found{.hasForeign = foreign != text.end()};
+  for (TBLOCK rest = text, word; !(word = nextWord(rest, bitWhite)).empty();) {
+    if (!isAny(word.back(), bitLetter) && !isForeignLetter(word.back())) --word.len;
+    if (word.len < shortest || !word.all(bitLetter)) continue;
+    found.inWords += word.len;
+    if (word.begin() > foreign) found.below += word.len;
+  }
+  const auto less = [](uint32_t letters, uint32_t others) { return letters - std::min(letters, others); };
+  const uint32_t latin = less(countLetters(text), charset.zones[zCyrillic] + charset.zones[zGreek]);
+  found.above =
+      std::min(latin, less(countLetters(TBLOCK::between(text.begin(), foreign)), charset.lookAlikesAhead));
+  found.below = std::min(latin - found.above, found.below);
+  return found;
+}
+
+// Whether the sender's domain stands in a text with lines in another script, and none above it is as long as
+// those of letters.
+bool hasSignature(TBLOCK text, TBLOCK domain) {
+  constexpr uint32_t longest = 80;  // letters in a line of a signature
+  const int64_t at = domain.empty() ? -1 : TBLOCK::FindFolded(text, domain);
+  if (at < 0) return false;
+  for (TBLOCK rest = text.first(static_cast<uint32_t>(at)); !rest.empty();) {
+    const TBLOCK line = TBLOCK::NextHeaderLine(rest);
+    const auto foreign = static_cast<uint32_t>(std::ranges::count_if(line, isForeignLetter));
+    if (foreign && foreign + countLetters(line) > longest) return false;
+  }
+  return true;
+}
+
+// Most messages have no other script, and don't pay for this.
+void noteLatinLetters(const TQXMSG& message, BodyFacts& body) {
+  const auto isForeign = [](TBLOCK text) { return firstForeignLetter(text) != text.end(); };
+  const auto& ofSubject = message.header.subjectCharset.zones;
+  const bool isSubjectForeign = std::any_of(ofSubject + zCyrillic, std::end(ofSubject), std::identity());
+  if (!isSubjectForeign && !isForeign(body.content) && !isForeign(body.unsure.block())) return;
+  // Some programs show the text of images and the like.
+  const std::string shown = std::string(body.content.view()) + "\r\n" + body.unsure;
+  body.latin = countLatin(toBlock(shown), body.textCharset);
+  body.hasFirmSignature = hasSignature(body.content, message.mailboxes.fromMailbox.domain);
+}
+
+}  // namespace
 
 // Counts the characters of body and Subject by script, with what the charsets of the body's part found when
 // it was decoded.
@@ -23,6 +90,7 @@ void countCharZones(TQXMSG& message) {
   body.highCharCount =
       std::max({HighCharCount(message.textContext.text), HighCharCount(message.htmlContext.text),
                 HighCharCount(body.unsure.block())});
+  noteLatinLetters(message, body);
   body.textCharset.zoneUpdate(writableText(message));
   // The page's counts have this text already. It only loses its markers.
   TCharset counted = body.textCharset;

@@ -159,6 +159,14 @@ struct FactsOfHeader {
   ShapeFacts shapes;
 };
 
+// Latin letters of a text, by where they stand.
+struct LatinLetters {
+  bool hasForeign = false;  // some word is in another script
+  uint32_t above = 0;       // the first of these; all letters without one
+  uint32_t inWords = 0;     // in words of some length, since short ones may be look-alikes of others
+  uint32_t below = 0;       // those of them that stand below the first foreign one
+};
+
 struct BodyFacts {
   bool parsed = false;
   bool isHtml = false;
@@ -166,6 +174,8 @@ struct BodyFacts {
   int32_t answerPos = 0;   // points of the marks behind which answered mails are quoted
   STRVECT answerSep;
   TCharset textCharset;
+  LatinLetters latin;             // around words in other scripts
+  bool hasFirmSignature = false;  // in one of those, with the sender's domain
   int32_t highCharCount = 0;
 
   TBLOCK content;  // the text that is analysed, "Content"
