@@ -21,6 +21,31 @@ constexpr char kUsualPairs[] =
     ;
 static_assert(sizeof kLetterPairs == kPairRow * kPairRow + 1 && sizeof kUsualPairs == sizeof kLetterPairs);
 
+// What a byte is to small words. Of most texts each byte is asked.
+enum LetterKind : uint8_t { smallLetter = 0, otherSign = 1, wordEnd = 2 };
+constexpr CharTable<uint8_t> kLetterKinds = [] {
+  CharTable<uint8_t> kinds{};
+  for (int c = 0; c < 256; ++c)
+    kinds[c] = BitChars[c] & kWordEnd ? wordEnd : BitChars[c] & kLowerWord ? smallLetter : otherSign;
+  return kinds;
+}();
+
+// Cuts off the next word; empty when there is none.
+struct CutWord {
+  explicit CutWord(TBLOCK& line) {
+    const uint8_t *p = line.begin(), *const end = line.end();
+    while (p != end && kLetterKinds[*p] == wordEnd) ++p;
+    const uint8_t* const start = p;
+    uint32_t kinds = 0;
+    for (uint8_t kind; p != end && (kind = kLetterKinds[*p]) != wordEnd; ++p) kinds |= kind;
+    text = TBLOCK::between(start, p);
+    isSmall = kinds == smallLetter;
+    line = TBLOCK::between(p, end);
+  }
+  TBLOCK text;
+  bool isSmall;
+};
+
 // Words in a row, as they stand in their text.
 struct WordRun {
   int32_t count = 0;
@@ -119,9 +144,9 @@ int32_t bodyAntiBayesState(TBLOCK text) {
     int32_t shortWords = 0;
     runLong = runMid = {};
     while (words <= mostWords) {
-      const TBLOCK word = nextWord(line, kWordEnd);
+      const auto [word, isSmall] = CutWord(line);
       if (word.empty()) break;
-      if (word.len < shortest || word.len > longest || !word.all(kLowerWord)) {
+      if (word.len < shortest || word.len > longest || !isSmall) {
         lineRun = -1;
         closeLong();
         close(runMid);
