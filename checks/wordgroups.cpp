@@ -15,7 +15,7 @@ void addTo(int32_t& sum, uint32_t points) {
 }
 
 constexpr uint32_t tipFactor = 2;
-constexpr int32_t nearPoints = 50;  // from here on a group that doesn't fire is remembered
+constexpr int32_t nearPoints = 50;  // from here on a group that doesn't fire is told of
 
 // What a group finds in a message with one block of its text.
 struct Finding {
@@ -236,7 +236,7 @@ bool checkGroups(const TQXMSG& message, Evidence& evidence, const SectionName& l
   for (const WordGroup& group : message.dico->wordGroups(list)) {
     const TQKLINE& listed = *line++;
     const Finding found = search.worst(group);
-    if (!found.fires && found.points < nearPoints) continue;
+    if (!found.fires && (found.points < nearPoints || !message.scan.isExplained)) continue;
     const Report report = search.report(group, found.words, found.unsure);
     if (!found.fires) {
       evidence.groupNotes.append(group.name).append(" has ").append(std::to_string(found.points)) +=

@@ -61,6 +61,7 @@ bool prepare(TQXMSG& message, const QXSCANPARAMS& in, const RO_CONTEXT* context)
     message.scan.lshEnabled = true;
   }
   message.scan.fullCheck = in.flags & QX_FULL_CHECK;
+  message.scan.isExplained = in.fields;
   message.setProfileInfo(in.bailout, in.profile);
   message.setParams(in.params);
   return true;

@@ -10,8 +10,8 @@
 // directory. Null without memory.
 OSTREL_EXPORT RO_CONTEXT* createTrialContext(const char* directory);
 
-// Of the message scanned last: the groups of words that nearly fired, and what was found before others did, a
-// line each and one for each thing found.
+// Of the message scanned last, if its fields were asked for: the groups of words that nearly fired, and what
+// was found before others did, a line each and one for each thing found.
 OSTREL_EXPORT std::string groupNotes(const TQXMSG* message);
 
 // What a group of words finds in the message scanned last, whose bytes must still be there: for each block of

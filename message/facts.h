@@ -48,6 +48,7 @@ struct ScanSettings {
   bool fullCheck = false;  // no score ends the checks
   int32_t bailout = 300;   // score at which they end otherwise
   bool endsAt(int32_t score) const { return !fullCheck && score >= bailout; }
+  bool isExplained = false;  // somebody may read what groups of words nearly found
   bool isOn(int32_t check) const { return global.switches & user.switches & check; }
   bool headerOnly = false;
   bool pdfEnabled = false, officeEnabled = false, lshEnabled = false;  // the analysers that run
