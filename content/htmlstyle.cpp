@@ -8,7 +8,7 @@
 #include <string_view>
 
 #include "content/cssnumber.h"
-#include "content/harmlessstyles.h"
+#include "content/styledoubts.h"
 #include "core/asciirun.h"
 #include "core/byteset.h"
 #include "core/compare.h"
