@@ -1,6 +1,9 @@
 #include "compiler/kwsource.h"
 
 #include <algorithm>
+#include <cstring>
+#include <string_view>
+#include <unordered_map>
 
 namespace {
 
@@ -32,7 +35,9 @@ void KwSource::compile(BLOCK& image) {
   for (const Place begin : preprocessor_.openConditions()) report(begin, "missing $endif");
 
   std::vector<Section> sections = split(TBLOCKVECT(text_.block(), false, true));
-  std::stable_partition(sections.begin(), sections.end(), [](const Section& s) { return !s.patch; });
+  givePoints(sections);
+  std::stable_partition(sections.begin(), sections.end(),
+                        [](const Section& s) { return s.sort != Sort::patch; });
   std::map<std::array<uint8_t, 16>, Place> seen;
   TKwObj compiled;
   compiled.values = values_;
@@ -41,7 +46,7 @@ void KwSource::compile(BLOCK& image) {
     const auto [first, isNew] = seen.emplace(name.digest(), section.place);
     if (!name.valid())
       report(section.place, "not a section's name");
-    else if (!isNew && !section.patch)
+    else if (!isNew && section.sort != Sort::patch)
       report(section.place,
              "section " + std::string(section.name.view()) + " is also in " + place(first->second));
     else
@@ -63,9 +68,14 @@ std::vector<KwSource::Section> KwSource::split(const TBLOCKVECT& lines) {
     if (line.front() == '[') {
       inside = true;
       TBLOCK name = line.back() == ']' ? TBLOCK{line.len - 2, line.ptr + 1}.trimmed() : TBLOCK{};
-      const bool patch = TBLOCK::IsBlockPrefixedByStr(name, "patch ", true);
-      if (patch) name = name.from(6).leftTrimmed();
-      sections.push_back({name, patch, where, {}, {}});
+      Sort sort = Sort::plain;
+      for (const auto& [prefix, other] :
+           {std::pair("patch ", Sort::patch), std::pair("points ", Sort::points)})
+        if (sort == Sort::plain && TBLOCK::IsBlockPrefixedByStr(name, prefix, true)) {
+          sort = other;
+          name = name.from(static_cast<uint32_t>(strlen(prefix))).leftTrimmed();
+        }
+      sections.push_back({name, sort, where, {}, {}});
     } else if (inside) {
       sections.back().lines.append(line);
       sections.back().places.push_back(where);
@@ -76,10 +86,49 @@ std::vector<KwSource::Section> KwSource::split(const TBLOCKVECT& lines) {
   return sections;
 }
 
+void KwSource::givePoints(std::vector<Section>& sections) {
+  std::unordered_map<std::string, std::unordered_map<std::string_view, std::string_view>> points;  // by names
+  for (const Section& section : sections) {
+    if (section.sort != Sort::points) continue;
+    auto& known = points[folded(section.name)];
+    for (uint32_t i = 0; i < section.lines.count(); ++i) {
+      const std::string_view line = section.lines[i].view();
+      const size_t end = line.find('>') + 1;
+      if (line.starts_with('<') && end)
+        known.emplace(line.substr(end), line.substr(0, end));
+      else
+        report(section.places[i], "no points");
+    }
+  }
+  std::erase_if(sections, [](const Section& section) { return section.sort == Sort::points; });
+  for (Section& section : sections) {
+    const auto known = points.find(folded(section.name));
+    if (known == points.end() || section.sort == Sort::patch) continue;
+    TBLOCKVECT lines;
+    for (uint32_t i = 0; i < section.lines.count(); ++i) {
+      std::string_view line = section.lines[i].view();
+      if (line.size() > 1 && line[0] == '\\' && strchr("#$[", line[1])) line.remove_prefix(1);
+      const bool rule = section.name.view().starts_with('^');
+      const auto found = known->second.find(rule ? line.substr(0, line.find(':')) : line);
+      if (line.starts_with('<') || line.starts_with('(')) {
+        lines.append(section.lines[i]);
+      } else if (found == known->second.end()) {
+        report(section.places[i], "has no points: write some in front of it, or have them learned", false);
+        lines.append(section.lines[i]);
+      } else {
+        scoredLines_.push_back(std::string(found->second) + std::string(line));
+        lines.append(toBlock(scoredLines_.back()));
+      }
+    }
+    section.lines = lines;
+  }
+}
+
 void KwSource::compileSection(const Section& section, TKwObj& image) {
-  if (section.patch && !section.lines.count()) return report(section.place, "patch section without lines");
+  const bool patch = section.sort == Sort::patch;
+  if (patch && !section.lines.count()) return report(section.place, "patch section without lines");
   const uint32_t before = image.lineCount();
-  image.AddSection(section.name, section.lines, section.patch);
+  image.AddSection(section.name, section.lines, patch);
   sections_.push_back({folded(NameWithoutKind(section.name)), section.place});
 
   std::vector<bool> dropped(section.places.size());

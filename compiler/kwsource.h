@@ -1,7 +1,9 @@
 // KwSource: compiles keyword source files into one image. A line "[NAME]" begins a section, "[patch NAME]" a
-// patch section; what follows are its lines.
+// patch section; what follows are its lines. Those of "[points NAME]" give points to the lines of the section
+// that have none: "<8>" and the line, of a rule its name.
 #pragma once
 
+#include <deque>
 #include <string>
 #include <vector>
 
@@ -39,20 +41,24 @@ class KwSource {
 
  private:
   using Place = TPreProcessor::Place;
+  enum class Sort : uint8_t { plain, patch, points };
   struct Section {
     TBLOCK name;
-    bool patch;
+    Sort sort;
     Place place;
     TBLOCKVECT lines;
     std::vector<Place> places;
   };
   std::vector<Section> split(const TBLOCKVECT& lines);
+  // Moves the points to the lines that they are for.
+  void givePoints(std::vector<Section>& sections);
   void compileSection(const Section& section, TKwObj& image);
   std::string place(Place place) const;
   void report(Place where, std::string text, bool error = true);
 
   TPreProcessor preprocessor_;
   BLOCK text_{0, 1 << 20};
+  std::deque<std::string> scoredLines_;
   TKwObj::Values values_;
   std::vector<size_t> starts_;  // first line of each source
   std::vector<Place> linePlaces_;

@@ -45,6 +45,8 @@ TEST(KwSource, ReportsFaultsWithTheirPlace) {
        "?t:4: the letters in parentheses stand before the score\n"},
       {"\xFF\xFE[", "t: is in UTF-16, not in UTF-8\n"},
       {"[A]\n$foo\n", "t:2: unknown directive $foo; \\$ is the character itself\n"},
+      {"[A]\na\nb\n[points A]\n<5>a\n<5>gone\nc\n",
+       "t:7: no points\n?t:3: has no points: write some in front of it, or have them learned\n"},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.text);
@@ -67,6 +69,25 @@ TEST(KwSource, JoinsSourcesAndPutsPatchesLast) {
   EXPECT_EQ(source.placeOfLine(1), "one:7");
   EXPECT_EQ(source.placeOfLine(2), "two:3");
   EXPECT_EQ(source.placeOfLine(3), "one:3");
+}
+
+// Whatever comes first; points that stand in a line hold.
+TEST(KwSource, GivesPointsToLinesOfOtherSources) {
+  KwSource source;
+  source.addText(toBlock("[points A]\n<5>cheap meds\n<6>own\n[points ^R]\n<-7>One\n[points B]\n<8>#+meds\n"),
+                 "points");
+  source.addText(toBlock("[A]\ncheap meds; a note\n<60>own\n[^R]\nOne: Subject=a:b\n[B]\n\\#+meds\n"),
+                 "lines");
+  BLOCK bytes;
+  source.compile(bytes);
+  EXPECT_TRUE(source.reports().empty());
+  const TQKFILE* image = setupKeywords(bytes);
+  ASSERT_TRUE(image);
+  ASSERT_EQ(image->sectionCount, 3u);
+  ASSERT_EQ(image->lineCount, 4u);
+  const int scores[] = {5, 60, -7, 8};
+  for (int i = 0; i < 4; ++i) EXPECT_EQ(image->lines()[i].score, scores[i]) << i;
+  EXPECT_EQ(source.placeOfLine(2), "lines:5");
 }
 
 }  // namespace

@@ -11,20 +11,28 @@ cat >loans.kw <<'END'
 [&BlackWordGroups]
 <200>Loans
 [^Loans-GroupRegex]
-<-60>Any: Version=.
+Any: Version=.
 <90>Start: Version=.
 [Loans-Words]
+cheap
+minutes
+<7>own
+END
+cat >learned.kw <<'END'
+[points ^Loans-GroupRegex]
+<-60>Any
+[points Loans-Words]
 <10>cheap
 <10>minutes
 END
-"${emulator[@]}" "$build/ostrel-keywords" -a -o loans.dat loans.kw
+"${emulator[@]}" "$build/ostrel-keywords" -a -w -o loans.dat loans.kw learned.kw
 box() { for ((i = 0; i < $1; ++i)); do printf 'From a Mon\nFrom: a@a.example\nSubject: %s\n\n%s\n\n' "$i" "$2"; done; }
 
 # The points of both words, learned from so many messages of each kind.
 learn() {
   box "$1" 'Cheap loans.' >spam
   box "$1" 'The minutes of Monday.' >honest
-  "${emulator[@]}" "$build/ostrel-learn" "${@:2}" -k loans.dat -o new.kw loans.kw spam=spam honest=honest >table
+  "${emulator[@]}" "$build/ostrel-learn" "${@:2}" -k loans.dat -o new.kw loans.kw learned.kw spam=spam honest=honest >table
   grep -q "^spam .* $1 |" table
   sed -n 's/^<\(.*\)>\(cheap\|minutes\)$/\1/p' new.kw
 }
@@ -32,6 +40,11 @@ read -rd '' cheap minutes < <(learn 200 -f) || true
 ((cheap > 15 && minutes < 3))
 read -rd '' cheap minutes < <(learn 10) || true
 ((cheap > 10 && cheap < 15 && minutes > 5 && minutes < 10))
+
+# What was learned says so, takes the place of what was learned before, and leaves alone what people wrote.
+head -n 1 new.kw | grep -q 'Written by "ostrel-learn"'
+grep -qE 'own|Start' new.kw && exit 1
+"${emulator[@]}" "$build/ostrel-keywords" -a -w -o new.dat loans.kw new.kw
 
 # Copies of a text are neighbours, so none is judged by points that the others taught.
 box 200 'Cheap loans for all who want to build a house.' >spam
@@ -50,10 +63,11 @@ done
 # What would be lost stays: the program's own inputs, and other mail.
 box 2 Hello. >mine
 cp mine other
-for file in mine other loans.kw loans.dat; do
+for file in mine other loans.kw learned.kw loans.dat; do
   for option in -o -n; do
-    "${emulator[@]}" "$build/ostrel-learn" -k loans.dat $option $file loans.kw spam=spam honest=mine 2>/dev/null && exit 1
+    "${emulator[@]}" "$build/ostrel-learn" -k loans.dat $option $file loans.kw learned.kw spam=spam honest=mine 2>/dev/null && exit 1
   done
 done
 cmp mine other
 grep -q cheap loans.kw
+grep -q cheap learned.kw

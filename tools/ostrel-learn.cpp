@@ -2,7 +2,7 @@
 //
 // The group's rules and words are scanned for with the engine itself, in the place that the group has in the
 // dictionary. Its points are then those of a logistic regression, one weight after the other, drawn to those
-// that stand there, or to what a line has without any evidence. It sums up as the engine does: the worst
+// learned before, or to what a line has without any evidence. It sums up as the engine does: the worst
 // block of a text, so many points for a message from its words at most, and the strongest of its claims.
 // Everyday words and pairs of them it chooses by itself, from lists of a language's words.
 #include <getopt.h>
@@ -63,17 +63,20 @@ constexpr Limits kRule = {14, 50}, kHonestRule = {24, 40}, kClaim = {8, 12}, kWo
 
 constexpr double kLeastHonest = 3;  // what speaks for a message never falls silent
 
-constexpr std::string_view kBound = "; at most ";  // behind a line that may not get what others do
+// Behind a line that may not get what others do; behind what speaks for a message, 0.
+constexpr std::string_view kBound = "; at most ";
 
 // A line of the group.
 struct Line {
-  size_t place;  // in the file
+  size_t place;  // in the sources
   std::string text;
   double low, high, start;  // of its points
   bool everyday = false;    // chosen by this program
   bool rule = false;
-  std::string claims = {};  // the section, if only its strongest rule counts
+  std::string section = {};  // its header
+  std::string claims = {};   // the section's name, if only its strongest rule counts
   double points = 0;
+  bool isFixed() const { return low == high; }
 };
 
 struct Found {
@@ -104,74 +107,52 @@ struct Folder {
   exit(1);
 }
 
-// The group's source, and its lines that have points.
+// The group's sources, and its lines.
 class Group {
  public:
-  // With `fresh` the points that stand there are forgotten.
-  Group(const char* path, bool fresh) : fresh_(fresh) {
-    std::ifstream file(path);
-    if (!file) fail(std::string(path) + " can't be read");
-    bool rules = false, scored = false, everyday = false, listsClaims = false;
-    std::string section;
-    std::unordered_set<std::string> claims;  // the sections that are listed as such
-    for (std::string text; std::getline(file, text); source_.push_back(text)) {
+  // What people wrote in front of a line holds. With `fresh` the points learned before are forgotten.
+  Group(const std::vector<std::string>& paths, bool fresh) : fresh_(fresh) {
+    std::unordered_map<std::string, double> learned;  // by the section's header, and the line
+    std::vector<std::pair<std::string, double>> everyday;
+    for (const std::string& path : paths) read(path, learned, everyday);
+    if (name.empty()) fail(paths.front() + " has no section \"[^NAME-GroupRegex]\"");
+
+    std::unordered_set<std::string> parts, claims;  // sections that the group's lists name
+    std::string header, section;
+    for (const std::string& text : source_)
+      if (text.starts_with('['))
+        header = text;
+      else if (header.starts_with("[&" + name + '-') && !text.empty())
+        (header.ends_with("-Claims]") ? claims : parts).insert(text);
+    namesEveryday_ = parts.contains(name + "-Everyday");
+    for (size_t i = 0; i < source_.size(); ++i) {
+      const std::string& text = source_[i];
       if (text.starts_with('[')) {
-        rules = text.starts_with("[^");
-        section = rules ? text.substr(2, text.find(']') - 2) : "";
-        listsClaims = text.starts_with("[&") && text.ends_with("-Claims]");
-        scored = rules || isalpha(static_cast<unsigned char>(text[1]));
-        everyday = text.ends_with("-Everyday]");
-        if (everyday) everydayStart_ = source_.size() + 1;
-        if (const size_t end = text.find("-GroupRegex]"); rules && end != text.npos)
-          name = text.substr(2, end - 2);
-      } else if (listsClaims) {
-        if (!text.empty()) claims.insert(text);
-      } else if (const size_t end = text.find('>'); scored && text.starts_with('<') && end != text.npos) {
-        const bool honest = text[1] == '-';
-        const bool phrase = text.find_first_of(" +>,", end + 1) != text.npos;
-        auto [start, most] = claims.contains(section) && honest ? kClaim
-                             : rules                            ? (honest ? kHonestRule : kRule)
-                             : phrase                           ? kPhrase
-                                                                : kWord;
-        if (const size_t bound = text.find(kBound); bound != text.npos)
-          most = atof(text.c_str() + bound + kBound.size());
-        start = std::min(start, most);
-        const double written = atof(text.c_str() + 1);
-        std::string rest = text.substr(end + 1);
-        if (everyday) {
-          addEveryday(rest, source_.size(), written);
-          continue;
-        }
-        Line line = {source_.size(), rest, written, written, written};
-        if (!rest.starts_with("Start:")) {  // which decides what is looked at, so it stays
-          // What speaks for a message never falls silent: other people's honest mail has nothing else.
-          line.low = honest ? -most : 0;
-          line.high = honest ? -kLeastHonest : most;
-          line.start = fresh ? (honest ? -start : start) : std::clamp(written, line.low, line.high);
-        }
-        line.rule = rules;
-        if (claims.contains(section)) line.claims = section;
-        lines.push_back(std::move(line));
+        header = text.substr(0, text.find(']') + 1);
+        section = header.substr(0, header.size() - 1).substr(header.starts_with("[^") ? 2 : 1);
+      } else if (!text.empty() && !strchr(";#$(", text.front()) &&
+                 (section.starts_with(name + '-') || parts.contains(section) || claims.contains(section))) {
+        addLine(i, header, claims.contains(section) ? section : "", learned);
       }
     }
-    if (name.empty()) fail(std::string(path) + " has no section \"[^NAME-GroupRegex]\"");
-    if (lines.empty()) fail(std::string(path) + " has no line with points");
+    if (lines.empty()) fail("the group has no lines");
     Line& front = lines.front();  // the sum begins there
+    if (front.isFixed()) fail('"' + front.text + "\", where the sum begins, has points of its own");
+    const auto before = learned.find(front.section + keyOf(front));
     front.low = -200;
     front.high = 0;
-    front.start = fresh ? 0 : atof(source_[front.place].c_str() + 1) + kMargin;
+    front.start = fresh || before == learned.end() ? 0 : before->second + kMargin;
+    for (const auto& [word, points] : everyday) addEveryday(word, points);
   }
 
   // Takes these for the group's everyday words.
   void setEveryday(const std::vector<std::string>& words) {
-    if (!everydayStart_) fail("the group has no section \"[" + name + "-Everyday]\"");
-    for (size_t i = everydayStart_; i < source_.size(); ++i)
-      if (source_[i].starts_with('[')) fail("the section \"[" + name + "-Everyday]\" isn't the last one");
+    if (!namesEveryday_)
+      fail("the group has no list \"[&" + name + "-Words]\" with \"" + name + "-Everyday\"");
     std::unordered_map<std::string, double> known;
     for (const Line& line : lines)
       if (line.everyday) known.emplace(line.text, line.start);
     std::erase_if(lines, [](const Line& line) { return line.everyday; });
-    source_.resize(everydayStart_);
     std::unordered_set<std::string> taken;  // by lines that people wrote, and the pairs in them
     for (const Line& line : lines) {
       if (line.rule) continue;
@@ -183,44 +164,126 @@ class Group {
       }
       if (line.text.find(' ') == line.text.npos) taken.insert(before);
     }
-    for (const std::string& word : words) {
-      if (taken.contains(word)) continue;
-      addEveryday(word, source_.size(), known[word]);
-      source_.emplace_back();
-    }
+    for (const std::string& word : words)
+      if (!taken.contains(word)) addEveryday(word, known[word]);
   }
 
-  // The source with other points.
-  template <class Points>
-  std::string with(Points points) const {
+  // All sources in one, in which each line has its number behind kMark for its score.
+  std::string marked() const {
     std::string text;
     size_t next = 0;
+    const auto add = [&] { text += '<' + std::to_string(kMark + next) + '>' + lines[next].text; };
     for (size_t i = 0; i < source_.size(); ++i) {
-      if (next < lines.size() && lines[next].place == i) {
-        const auto score = points(next);
-        const Line& line = lines[next++];
-        if (line.everyday && !score) continue;
-        text += '<' + std::to_string(score) + '>' + line.text;
+      if (next < lines.size() && !lines[next].everyday && lines[next].place == i) {
+        add();
+        ++next;
       } else {
         text += source_[i];
       }
       text += '\n';
     }
+    if (next < lines.size()) text += '[' + name + "-Everyday]\n";
+    for (; next < lines.size(); ++next) {
+      add();
+      text += '\n';
+    }
+    return text;
+  }
+
+  // The source that gives the lines their points.
+  std::string learned() const {
+    std::string text =
+        "; Written by \"ostrel-learn\": the points that it learned for the lines of the group \"" + name +
+        "\", and the everyday\n; words that it chose. People write theirs in front of the lines "
+        "themselves.\n";
+    std::string_view section;
+    for (const Line& line : lines) {
+      const long points = std::lround(line.points);
+      if (line.everyday ? !points : line.isFixed()) continue;
+      if (line.section != section) {
+        section = line.section;
+        text += line.everyday ? "\n" + line.section + '\n' : "\n[points " + line.section.substr(1) + '\n';
+      }
+      text += '<' + std::to_string(points) + '>' + keyOf(line) + '\n';
+    }
     return text;
   }
 
   std::string name;
-  std::vector<Line> lines;
+  std::vector<Line> lines;  // the everyday ones last
 
  private:
-  void addEveryday(const std::string& word, size_t place, double written) {
-    lines.push_back({place, word, -kEveryday.most, kEveryday.most, fresh_ ? kEveryday.start : written, true});
+  void read(const std::string& path, std::unordered_map<std::string, double>& learned,
+            std::vector<std::pair<std::string, double>>& everyday) {
+    std::ifstream file(path);
+    if (!file) fail(path + " can't be read");
+    constexpr std::string_view mark = "[points ";
+    std::string points;  // the header of the section that they are for
+    bool isEveryday = false;
+    for (std::string text; std::getline(file, text);) {
+      if (text.starts_with('[')) {
+        points = text.starts_with(mark) ? '[' + text.substr(mark.size()) : "";
+        isEveryday = text.ends_with("-Everyday]");
+        if (const size_t end = text.find("-GroupRegex]");
+            points.empty() && text.starts_with("[^") && end != text.npos)
+          name = text.substr(2, end - 2);
+      }
+      const size_t end = text.find('>');
+      if (points.empty() && !isEveryday)
+        source_.push_back(text);
+      else if (text.starts_with('<') && end != text.npos && isEveryday)
+        everyday.emplace_back(text.substr(end + 1), atof(text.c_str() + 1));
+      else if (text.starts_with('<') && end != text.npos)
+        learned.emplace(points + text.substr(end + 1), atof(text.c_str() + 1));
+    }
+  }
+
+  void addLine(size_t place, const std::string& header, const std::string& claims,
+               const std::unordered_map<std::string, double>& learned) {
+    const std::string& text = source_[place];
+    const bool rule = header.starts_with("[^");
+    const size_t written = text.starts_with('<') ? text.find('>') + 1 : 0;
+    Line line = {place, text.substr(text.starts_with('\\') ? 1 : written), 0, 0, 0};
+    if (!rule) line.text.resize(std::min(line.text.size(), line.text.find(';')));
+    line.rule = rule;
+    line.section = header;
+    line.claims = claims;
+    if (written) {
+      line.low = line.high = line.start = atof(text.c_str() + 1);
+    } else {
+      const size_t bound = text.find(kBound);
+      const double bounded = bound == text.npos ? HUGE_VAL : atof(text.c_str() + bound + kBound.size());
+      const bool honest = bounded == 0, phrase = line.text.find_first_of(" +>,") != text.npos;
+      auto [start, most] = !claims.empty() && honest ? kClaim
+                           : rule                    ? (honest ? kHonestRule : kRule)
+                           : phrase                  ? kPhrase
+                                                     : kWord;
+      if (!honest && bound != text.npos) most = bounded;
+      // What speaks for a message never falls silent: other people's honest mail has nothing else.
+      line.low = honest ? -most : 0;
+      line.high = honest ? -kLeastHonest : most;
+      const auto before = learned.find(header + keyOf(line));
+      line.start =
+          fresh_ || before == learned.end() ? (honest ? -start : std::min(start, most)) : before->second;
+      line.start = std::clamp(line.start, line.low, line.high);
+    }
+    lines.push_back(std::move(line));
+  }
+
+  void addEveryday(const std::string& word, double before) {
+    Line line = {0, word, -kEveryday.most, kEveryday.most, fresh_ ? kEveryday.start : before, true};
+    line.section = '[' + name + "-Everyday]";
+    lines.push_back(std::move(line));
+  }
+
+  // What tells a line from the others of its section.
+  static std::string keyOf(const Line& line) {
+    return line.rule ? line.text.substr(0, line.text.find(':')) : line.text;
   }
 
   const bool fresh_;
-
-  std::vector<std::string> source_;
-  size_t everydayStart_ = 0;  // of its section's lines, the last ones
+  std::vector<std::string> source_;  // without what was learned
+  bool namesEveryday_ = false;
 };
 
 // A folder with a dictionary: the given one, and in front of it sections that take the place of its own.
@@ -486,7 +549,7 @@ std::vector<std::string> inUse(const std::unordered_set<std::string>& words,
 
 // Finds what the group finds in each message, and adds the same messages cut to their first words.
 void read(std::vector<Message>& messages, const Group& group, const std::string& image) {
-  const Dictionary marked(image, group.with([](size_t i) { return kMark + i; }));
+  const Dictionary marked(image, group.marked());
   std::vector<Message> cut(messages.size());
   forEach(messages, [&](Message& message, TQXMSG* buffers) {
     const auto take = [&](Message& to, const std::string& findings) {
@@ -775,16 +838,19 @@ void write(const char* path, const std::string& text) {
 int usage(bool asked = false) {
   (asked ? std::cout : std::cerr)
       << "usage: ostrel-learn [-f] [-k IMAGE] [-o OUT] [-a WORDS]... [-b WORDS]... [-m MOST] [-w] [-x]\n"
-         "                    [-n NAMES] GROUP.kw spam=MAIL... honest=MAIL...\n"
+         "                    [-n NAMES] GROUP.kw... spam=MAIL... honest=MAIL...\n"
          "Learns the points of a word group from mail: folders with a message or a mailbox in each file, or "
          "such\n"
          "a file. A message is judged as the engine does: by its worst 300 words, of which those that speak "
          "for "
          "it\n"
          "take off 25 points at most, and by the strongest of each kind of claims.\n"
-         "  -f  forget the points that GROUP.kw has; without, they move only as far as much mail tells\n"
+         "GROUP.kw are the group's sources: those that people write, whose lines keep the points that stand "
+         "in front\n"
+         "of them, and what was learned for the others.\n"
+         "  -f  forget what was learned; without, points move only as far as much mail tells\n"
          "  -k  the dictionary that the group belongs to (build/ostrel-keywords.dat)\n"
-         "  -o  write the group with the points learned\n"
+         "  -o  write what is learned: a source that gives the lines of the others their points\n"
          "  -a  choose the group's everyday words anew, from this list; with \":capitals\" behind it those\n"
          "      with a capital are no names\n"
          "  -b  but none of this list\n"
@@ -845,10 +911,15 @@ int main(int argc, char** argv) {
         return usage(letter == 'h');
     }
   std::vector<Folder> folders;
-  for (int i = optind + 1; i < argc; ++i) {
+  std::vector<std::string> sources;
+  const auto isMail = [](std::string_view text) {
+    return text.starts_with("spam=") || text.starts_with("honest=");
+  };
+  for (; optind < argc && !isMail(argv[optind]); ++optind) sources.push_back(argv[optind]);
+  for (int i = optind; i < argc; ++i) {
     std::string path = argv[i];
+    if (!isMail(path)) return usage();
     const bool spam = path.starts_with("spam=");
-    if (!spam && !path.starts_with("honest=")) return usage();
     path.erase(0, path.find('=') + 1);
     double weight = 1;
     if (const size_t colon = path.rfind(':'); colon != path.npos) {
@@ -862,18 +933,19 @@ int main(int argc, char** argv) {
     if (!fs::exists(path)) fail(path + " doesn't exist");
     folders.push_back({path, spam, weight});
   }
-  if (folders.empty()) return usage();
+  if (folders.empty() || sources.empty()) return usage();
   const auto learnsFrom = [&](bool spam) {
     return std::ranges::any_of(folders, [=](const Folder& f) { return f.spam == spam && f.weight > 0; });
   };
   if (output && !(learnsFrom(true) && learnsFrom(false)))
     fail("-o needs mail of both kinds to learn from, spam=MAIL and honest=MAIL");
-  inputs.insert(inputs.end(), {argv[optind], image});
+  inputs.insert(inputs.end(), sources.begin(), sources.end());
+  inputs.push_back(image);
   for (const Folder& folder : folders) inputs.push_back(folder.path);
   for (const char* file : {output, names})
     if (file) checkOutput(file, inputs);
 
-  Group group(argv[optind], fresh);
+  Group group(sources, fresh);
   const double draw = fresh ? kDraw : kTrust;
   std::erase_if(words, [&](const std::string& word) { return everywhere.contains(word); });
   std::vector<Message> messages = listed(folders);
@@ -906,5 +978,5 @@ int main(int argc, char** argv) {
   judgement.print("learned");
   if (weighed) weigh(group.lines, messages, folders);
   if (names) write(names, near.str());
-  if (output) write(output, group.with([&](size_t i) { return std::lround(group.lines[i].points); }));
+  if (output) write(output, group.learned());
 }
