@@ -1,12 +1,11 @@
-// The structured data of a body, JSON-LD or microdata, as one JSON text.
-#include "content/htmlcontext.h"
+#include "content/emailmarkup.h"
+
 #include "content/tagparams.h"
 
 namespace {
 
 constexpr std::string_view kContext(kMarkupVocabulary, sizeof kMarkupVocabulary - 2);  // without its last "/"
 constexpr int kMaxDepth = 7;
-constexpr uint32_t kMaxRuns = 16;  // of microdata read in one body
 
 // The first JSON value of a script, without the blanks outside its strings.
 STR compactJson(TBLOCK script) {
@@ -149,11 +148,7 @@ void Microdata::addProperty(STR& out, const TMICRODATA& data) {
 
 }  // namespace
 
-void THTMLCONTEXT::parseEmailMarkup(const THITEM& start) {
-  emailMarkup.clear();
-  const auto index = static_cast<uint32_t>(&start - items.data());
-  if (start.tag == htScript)
-    emailMarkup = compactJson(start.text);
-  else if (index + 1 < items.size() && microdataRuns++ < kMaxRuns)
-    emailMarkup = Microdata(items, index).read();
+STR parseEmailMarkup(const std::vector<THITEM>& items, const THITEM& start) {
+  if (start.tag == htScript) return compactJson(start.text);
+  return Microdata(items, static_cast<uint32_t>(&start - items.data())).read();
 }

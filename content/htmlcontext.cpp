@@ -5,22 +5,13 @@ void THTMLCONTEXT::clear() {
   textBuffer.empty();
   items.clear();
   params.clear();
-  elements.clear();
-  turnStarts.clear();
-  directionMarks.clear();
-  asides.clear();
   badTags.clear();
   images.clear();
   links.clear();
   images.dico = links.dico = nullptr;
   unsureText.clear();
   unsurePieces.clear();
-  seams.clear();
-  surerText.clear();
   orphanText.clear();
-  styles = {};
-  shownAttributes.clear();
-  knownStyles.clear();
   unsubs.clear();
   styleText.clear();
   emailMarkup.clear();
@@ -28,4 +19,14 @@ void THTMLCONTEXT::clear() {
   for (TBLOCKVECT* views :
        {&tags, &orphanTexts, &titles, &invisibleTexts, &comments, &classes, &names, &backgroundImages})
     views->empty();
+}
+
+void THTMLCONTEXT::addInvisible(TBLOCK hidden) {
+  invisibleCharCount += hidden.len;
+  invisibleTexts.append(hidden);
+}
+
+void THTMLCONTEXT::clearInvisible() {
+  invisibleCharCount = 0;
+  invisibleTexts.empty();
 }

@@ -1,7 +1,7 @@
-// Images and background images.
+#include "content/htmlimages.h"
+
 #include <algorithm>
 
-#include "content/htmlcontext.h"
 #include "content/tagparams.h"
 #include "core/compare.h"
 
@@ -55,65 +55,59 @@ void countImage(HtmlFindings& found, bool isMap, TBLOCK width, TBLOCK height) {
 
 }  // namespace
 
-void THTMLCONTEXT::doImage(const THITEM& tag) {
+void PageImages::doImage(const THITEM& tag, const ElementStack& elements) {
   TBLOCK width, height, alt, value;
   GetTagParamValue(tag, "height", height);
   GetTagParamValue(tag, "width", width);
-  countImage(*this, syntax::contains(tag.text, "usemap"), width, height);
-  tableImageCount += elements.isInTable();
-  if (flags & hcfAnchor) setFlag(hcfEmptyLink, false);
-  if (GetTagParamValue(tag, "alt", alt)) titles.append(alt);
+  countImage(page_, syntax::contains(tag.text, "usemap"), width, height);
+  page_.tableImageCount += elements.isInTable();
+  if (page_.flags & hcfAnchor) page_.setFlag(hcfEmptyLink, false);
+  if (GetTagParamValue(tag, "alt", alt)) page_.titles.append(alt);
 
   if (GetTagParamValue(tag, "srcset", value)) {
     std::vector<TBLOCK> urls;
     for (TBLOCK rest = value; urls.size() < kMaxCandidates && !rest.empty();)
       if (const TBLOCK candidate = TBLOCK::BlockBeforeChar(rest, ',', true); !candidate.empty())
         urls.push_back(parseImg(candidateUrl(candidate)));
-    if (detectHideUrl(tag, kImageNames, value, urls)) setFlag(hcfHideImgUrl, true);
-    for (const TBLOCK url : urls) images.add(url, href, alt);
+    if (detectHideUrl(tag, kImageNames, value, urls)) page_.setFlag(hcfHideImgUrl, true);
+    for (const TBLOCK url : urls) page_.images.add(url, links_.href(), alt);
   }
   if (GetTagParamValue(tag, "src", value)) {
     const TBLOCK image = parseImg(value);
-    if (detectHideUrl(tag, kImageNames, value, {&image, 1})) setFlag(hcfHideImgUrl, true);
-    images.add(image, href, alt);
+    if (detectHideUrl(tag, kImageNames, value, {&image, 1})) page_.setFlag(hcfHideImgUrl, true);
+    page_.images.add(image, links_.href(), alt);
     const bool isCid = syntax::beginsWith(image, kCid);
-    cidImageCount += isCid;
-    if (elements.look().hasBox()) {
-      doSpaceAndLine();
-      appendText(toBlock(isCid ? "!%CID%!" : "!%IMG%!"));
-    }
-    if (flags & hcfAnchor && !image.empty()) {
-      anchorImage = anchorImageUrl = image;
-      if (textRun.empty()) anchorText = {0, text.end()};
-    }
+    page_.cidImageCount += isCid;
+    if (elements.look().hasBox()) text_.addImage(isCid);
+    links_.addAnchorImage(image);
   }
-  if (!width.empty() && !height.empty() && imageSizes.count() < kMaxSizes) {
+  if (!width.empty() && !height.empty() && page_.imageSizes.count() < kMaxSizes) {
     STR size;
     TBLOCK::AppendBlockToStr(width, size);
     size += 'x';
     TBLOCK::AppendBlockToStr(height, size);
-    insertSorted(imageSizes, std::move(size));
+    insertSorted(page_.imageSizes, std::move(size));
   }
   GetTagParamValue(tag, "dynsrc", value);
-  popupCount += syntax::find(value, "window.open") > 0;
+  page_.popupCount += syntax::find(value, "window.open") > 0;
 }
 
-TBLOCK THTMLCONTEXT::parseImg(TBLOCK image) {
+TBLOCK PageImages::parseImg(TBLOCK image) {
   if (syntax::beginsWith(image, "image/") || syntax::beginsWith(image, "data:image/"))
     image = TBLOCK::BlockBeforeChar(image, ',');
-  return baseUrl(DecodeUrl(source.at(image), urlDecodeCount, false));
+  return links_.baseUrl(DecodeUrl(source_.at(image), page_.urlDecodeCount, false));
 }
 
-void THTMLCONTEXT::parseBackgroundImg(const THITEM& tag) {
+void PageImages::parseBackgroundImg(const THITEM& tag) {
   TBLOCK value;
   if (!GetTagParamValue(tag, "background", value)) return;
   const bool isBody = tag.tag == htBody;
-  if (isBody) setFlag(hcfBodyBackground, true);
+  if (isBody) page_.setFlag(hcfBodyBackground, true);
   if (!syntax::beginsWith(value, kCid)) return;
   value.advance(kCidLength);
   if (isBody) {
-    setFlag(hcfBodyEmbedBackground, true);
-    bodyBackgroundCid = value;
+    page_.setFlag(hcfBodyEmbedBackground, true);
+    page_.bodyBackgroundCid = value;
   }
-  backgroundImages.append(baseUrl(source.at(value)));
+  page_.backgroundImages.append(links_.baseUrl(source_.at(value)));
 }

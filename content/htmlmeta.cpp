@@ -1,5 +1,5 @@
-// META elements.
-#include "content/htmlcontext.h"
+#include "content/htmlmeta.h"
+
 #include "content/tagparams.h"
 #include "core/compare.h"
 
@@ -31,22 +31,22 @@ const TBLOCK* THTMLCONTEXT::metaValue(TBLOCK name) const {
   return nullptr;
 }
 
-void THTMLCONTEXT::parseMeta(const THITEM& tag) {
+void parseMeta(const THITEM& tag, WBLOCK source, THTMLCONTEXT& page) {
   TBLOCK kind, content, value;
   const bool hasContent = GetTagParamValue(tag, "content", content);
   if (GetTagParamValue(tag, "http-equiv", kind)) {
     if (syntax::isSame(kind, "content-type") && findParameter(content, "charset", value)) {
-      charset.clear();
-      charset.setName(value);
+      page.charset.clear();
+      page.charset.setName(value);
     } else if (syntax::isSame(kind, "refresh") && findParameter(content, "url", value)) {
       WBLOCK url = source.at(value);
-      links.add(url, toBlock("HttpRefresh"), &nestedUrls);
+      page.links.add(url, toBlock("HttpRefresh"), &page.nestedUrls);
     }
   } else if (GetTagParamValue(tag, "charset", value)) {
-    charset.clear();
-    charset.setName(value);
+    page.charset.clear();
+    page.charset.setName(value);
   } else if (hasContent && GetTagParamValue(tag, "name", kind)) {
     for (uint32_t i = 0; i < hmCount; ++i)
-      if (syntax::isSame(kind, HtmlMetaTokens[i])) metaValues[i] = content;
+      if (syntax::isSame(kind, HtmlMetaTokens[i])) page.metaValues[i] = content;
   }
 }

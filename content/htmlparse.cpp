@@ -1,7 +1,9 @@
 // ParseHtml: cuts a body into items, then interprets them in order.
 #include <algorithm>
 
-#include "content/htmlcontext.h"
+#include "content/emailmarkup.h"
+#include "content/htmlmeta.h"
+#include "content/htmlwalk.h"
 #include "content/outlookview.h"
 #include "content/tagparams.h"
 #include "core/compare.h"
@@ -49,6 +51,69 @@ TBLOCK textForOutlook(TBLOCK comment) {
   return comment.first(static_cast<uint32_t>(std::min<size_t>(comment.view().rfind("<!["), comment.len)));
 }
 
+void readItems(const HtmlDocument& document, WBLOCK source, THTMLCONTEXT& page) {
+  // The text of a message with a known charset was converted with the message.
+  TCharset none;
+  TCharset& decoding = document.charset && document.charset->family != csUnknown ? none : page.charset;
+  const bool hasMarks = document.charset && document.charset->hasDirectionMarks;
+  HtmlCursor cursor(document.isPlain ? TBLOCK{} : document.text);
+  cursor.params.swap(page.params);
+  THITEM item;
+  if (document.isPlain) {
+    item.text = document.text;
+    item.kind = hikText;
+    page.items.push_back(item);
+    page.textLimit += item.text.len;
+  }
+  for (bool more = GetFirstHtmlItem(cursor, item); more; more = GetNextHtmlItem(cursor, item)) {
+    const bool isOpen = item.kind == hikOpen;
+    decoding.directionMarks = dmKept;
+    if (item.kind == hikText) DecodeText(source, item, decoding, page.flags & hcfPreformatted, hasMarks);
+    if (isOpen && (item.tag == htA || item.tag == htDiv || item.tag == htImg || item.tag == htImage ||
+                   item.text.find('&') >= 0 || item.text.find(0) >= 0))
+      DecodeTag(source, item, decoding, false);
+    if (isOpen && item.tag == htMeta) parseMeta(item, source, page);
+    page.items.push_back(item);
+    // No tag but HR writes more than its own length.
+    page.textLimit += isOpen && item.tag == htHr ? std::max(item.text.len, kLongestRule) : item.text.len;
+  }
+  page.textLimit += crlfBlock.len;  // before the next document
+  page.items.push_back(item);       // the end
+  cursor.params.swap(page.params);
+}
+
+void readItems(std::span<const HtmlDocument> documents, WBLOCK source, THTMLCONTEXT& page) {
+  for (const HtmlDocument& document : documents) readItems(document, source, page);
+  TagParam* next = page.params.data();  // where they have come to rest
+  for (THITEM& item : page.items) {
+    item.params = {next, item.params.size()};
+    next += item.params.size();
+  }
+}
+
+// Reads the text for Outlook in comments where there is little else to read.
+void addOutlookText(HtmlWalk& walk, const TCharset* given) {
+  THTMLCONTEXT& page = walk.page;
+  int letters = 0;
+  for (const uint8_t c : page.text)
+    if (isAny(c, bitLetter) && ++letters > kLittleText) return;
+  std::vector<HtmlDocument> hidden;
+  for (const THITEM& item : page.items)
+    if (const TBLOCK shown = item.kind == hikComment ? textForOutlook(item.text) : TBLOCK{}; !shown.empty())
+      hidden.push_back({shown, given});
+  if (hidden.empty()) return;
+  // There is room for it, since the comments were counted.
+  const uint32_t limit = page.textLimit, found = page.flags & kDocumentFlags;
+  const bool wasCovered = page.isCovered;  // nobody else sees its boxes
+  const size_t first = page.items.size();
+  readItems(hidden, walk.source, page);
+  page.textLimit = limit;
+  walk.doItem(first);
+  page.setFlag(kDocumentFlags, false);
+  page.setFlag(found, true);
+  page.isCovered = wasCovered;
+}
+
 }  // namespace
 
 uint32_t QxHtmlParse(TBLOCK html, THTMLCONTEXT& context, TQXDICO* dico, const TCharset* charset) {
@@ -57,99 +122,60 @@ uint32_t QxHtmlParse(TBLOCK html, THTMLCONTEXT& context, TQXDICO* dico, const TC
 
 uint32_t ParseHtml(WBLOCK source, std::span<const HtmlDocument> documents, THTMLCONTEXT& context,
                    TQXDICO* dico) {
-  context.source = source;
-  context.dico = dico;
   context.links.dico = context.images.dico = &dico->index();
-  context.readItems(documents);
-  // Reserved at once, so that views into the text last.
-  BLOCK& buffer = context.textBuffer;
-  buffer.empty();
-  if (buffer.capacity() < context.textLimit && !buffer.addSpace(context.textLimit - buffer.capacity()))
-    context.textLimit = 0;
-  context.text = {0, buffer.data()};
-  context.doItem();
-  if (!documents.empty()) context.doOutlookText(documents.front().charset);
-  context.endParsing();
-  context.addHiddenLinks();
-  context.source = {};
+  readItems(documents, source, context);
+  HtmlWalk walk(context, source);
+  walk.doItem();
+  if (!documents.empty()) addOutlookText(walk, documents.front().charset);
+  walk.endParsing();
   return context.text.len;
 }
 
-void THTMLCONTEXT::readItems(std::span<const HtmlDocument> documents) {
-  for (const HtmlDocument& document : documents) readItems(document);
-  TagParam* next = params.data();  // where they have come to rest
-  for (THITEM& item : items) {
-    item.params = {next, item.params.size()};
-    next += item.params.size();
-  }
-}
+HtmlWalk::HtmlWalk(THTMLCONTEXT& context, WBLOCK html)
+    : page(context),
+      source(html),
+      text(page, source),
+      links(page, source, text),
+      images(page, source, text, links),
+      sheets(page, source, text),
+      looks(sheets, source) {}
 
-void THTMLCONTEXT::readItems(const HtmlDocument& document) {
-  // The text of a message with a known charset was converted with the message.
-  TCharset none;
-  TCharset& decoding = document.charset && document.charset->family != csUnknown ? none : charset;
-  const bool hasMarks = document.charset && document.charset->hasDirectionMarks;
-  HtmlCursor cursor(document.isPlain ? TBLOCK{} : document.text);
-  cursor.params.swap(params);
-  THITEM item;
-  if (document.isPlain) {
-    item.text = document.text;
-    item.kind = hikText;
-    items.push_back(item);
-    textLimit += item.text.len;
-  }
-  for (bool more = GetFirstHtmlItem(cursor, item); more; more = GetNextHtmlItem(cursor, item)) {
-    const bool isOpen = item.kind == hikOpen;
-    decoding.directionMarks = dmKept;
-    if (item.kind == hikText) DecodeText(source, item, decoding, flags & hcfPreformatted, hasMarks);
-    if (isOpen && (item.tag == htA || item.tag == htDiv || item.tag == htImg || item.tag == htImage ||
-                   item.text.find('&') >= 0 || item.text.find(0) >= 0))
-      DecodeTag(source, item, decoding, false);
-    if (isOpen && item.tag == htMeta) parseMeta(item);
-    items.push_back(item);
-    // No tag but HR writes more than its own length.
-    textLimit += isOpen && item.tag == htHr ? std::max(item.text.len, kLongestRule) : item.text.len;
-  }
-  textLimit += crlfBlock.len;  // before the next document
-  items.push_back(item);       // the end
-  cursor.params.swap(params);
-}
-
-void THTMLCONTEXT::beginDocument(THITEM* first) {
-  endUnsureText();
-  turnText(0);
-  directionMarks.clear();
-  closeAnchor();
+void HtmlWalk::beginDocument(const THITEM* first) {
+  text.beginDocument();
+  links.beginDocument();
   elements.clear();
-  static_cast<HtmlLook&>(*this) = {};
-  setFlag(kDocumentFlags | hcfWord | hcfInvisibleChars | hcfVoidText | hcfPreformatted, false);
-  setFlag(hcfPendingLine, !text.empty());
+  page.setFlag(kDocumentFlags | hcfVoidText | hcfPreformatted, false);
   const auto isBefore = [](const THITEM& item) { return item.kind == hikComment || item.flags & hifWhite; };
+  bool isOldPage = true;
   for (const THITEM* item = first; isBefore(*item) && isOldPage; ++item)
     isOldPage = !isDoctypeOfToday(item->text);
-  styles.clear(isOldPage);
+  sheets.beginDocument(isOldPage);
+  looks.beginDocument(isOldPage);
   // These count for all of a document, wherever they stand.
-  THITEM* end = first;
+  const THITEM* end = first;
   for (; end->kind != hikEnd; ++end)
     if (end->kind == hikStyle)
-      parseStyle(*end);
+      sheets.parseStyle(*end);
     else if (end->kind == hikOpen && end->tag == htBase)
-      readBase(*end);
-  openPage({first, end});
+      links.readBase(*end);
+  for (const THTMLTAG tag : {htHtml, htBody})
+    if (const THITEM all = looks.readPageTag(tag, {first, end});
+        !all.params.empty() || !sheets.styles.empty())
+      openElement(all);
 }
 
-void THTMLCONTEXT::doItem(size_t first) {
-  if (first < items.size()) beginDocument(&items[first]);
-  for (THITEM& item : std::span(items).subspan(first)) {
+void HtmlWalk::doItem(size_t first) {
+  if (first < page.items.size()) beginDocument(&page.items[first]);
+  for (THITEM& item : std::span(page.items).subspan(first)) {
     TBLOCK value;
     switch (item.kind) {
       case hikText:
-        if (flags & hcfVoidText) {
+        if (page.flags & hcfVoidText) {
           item.flags |= hifHidden;
-          addUnsureText(item.text);  // some programs know no lists
+          text.addUnsure(item.text, elements.look());  // some programs know no lists
           continue;
         }
-        item.flags& hifTurned ? doTurnedText(item) : doText(item);
+        addText(item);
         break;
       case hikOpen:
         openTag(item);
@@ -158,70 +184,59 @@ void THTMLCONTEXT::doItem(size_t first) {
         closeTag(item);
         break;
       case hikComment:
-        if (flags & hcfBodyOpened || !(flags & hcfHtmlOpened)) {
+        if (page.flags & hcfBodyOpened || !(page.flags & hcfHtmlOpened)) {
           const TBLOCK comment = commentText(item.text);
           if (!syntax::contains(comment, "[if ") && !syntax::contains(comment, "<xml>"))
-            comments.append(comment);
+            page.comments.append(comment);
         }
         break;
-      case hikTitle:
-        title = elementText(item.text);
+      case hikTitle: {
+        TBLOCK& title = page.title = elementText(item.text);
         title.len =
             static_cast<uint32_t>(std::remove(source.at(title.ptr), source.at(title.end()), 0) - title.ptr);
         addRawText(item);
         break;
+      }
       case hikStyle:
         addRawText(item);
         break;
       case hikScript:
         addRawText(item);
         if (GetTagParamValue(item, "language", value) && syntax::beginsWith(value, "jscript.encode"))
-          setFlag(hcfEncodedScript, true);
+          page.setFlag(hcfEncodedScript, true);
         else if (GetTagParamValue(item, "type", value) && syntax::isSame(value, "application/ld+json"))
-          parseEmailMarkup(item);
+          page.emailMarkup = parseEmailMarkup(page.items, item);
         break;
       case hikEnd:
-        if (&item != &items.back()) beginDocument(&item + 1);
+        if (&item != &page.items.back()) beginDocument(&item + 1);
         break;
     }
   }
 }
 
-void THTMLCONTEXT::addRawText(const THITEM& element) {
+void HtmlWalk::addText(const THITEM& item) {
+  if (!(item.flags & hifTurned)) return links.addItemLinks(text.doText(item, elements.look()));
+  for (TBLOCK rest = item.text; !rest.empty();) {
+    THITEM piece = item;
+    piece.text = cutBefore(rest, isDirectionMark);
+    if (piece.text.all(bitWhite)) piece.flags |= hifWhite | hifWhiteSpace;
+    links.addItemLinks(text.doText(piece, elements.look()));
+    if (rest.empty()) break;
+    text.turnAt(rest.front(), elements.look());
+    rest.advance(1);
+  }
+}
+
+void HtmlWalk::addRawText(const THITEM& element) {
   Element raw;
-  const Style style = readStyle(element, raw);
+  const Style style = looks.readStyle(element, elements.all(), raw);
   if (style.get(spDisplay, sdNone) == sdNone && !(style.doubts & ldDisplay)) return;
   std::string shown(elementText(element.text).view());
-  addUnsureLine(DecodeBlockEntities(writable(shown)));
+  text.addUnsureLine(DecodeBlockEntities(writable(shown)), elements.look());
 }
 
-void THTMLCONTEXT::doOutlookText(const TCharset* given) {
-  int letters = 0;
-  for (const uint8_t c : text)
-    if (isAny(c, bitLetter) && ++letters > kLittleText) return;
-  std::vector<HtmlDocument> hidden;
-  for (const THITEM& item : items)
-    if (const TBLOCK shown = item.kind == hikComment ? textForOutlook(item.text) : TBLOCK{}; !shown.empty())
-      hidden.push_back({shown, given});
-  if (hidden.empty()) return;
-  // There is room for it, since the comments were counted.
-  const uint32_t limit = textLimit, found = flags & kDocumentFlags;
-  const bool wasCovered = isCovered;  // nobody else sees its boxes
-  const size_t first = items.size();
-  readItems(hidden);
-  textLimit = limit;
-  doItem(first);
-  setFlag(kDocumentFlags, false);
-  setFlag(found, true);
-  isCovered = wasCovered;
-}
-
-void THTMLCONTEXT::endParsing() {
-  endUnsureText();
-  turnText(0);
-  appendText(toBlock(asides));
-  addCutWords(unsurePieces, "");
-  addCutWords(seams, " ");
-  closeAnchor();
-  for (TBLOCK rest = text; !rest.empty();) lineCount += !TBLOCK::NextHeaderLine(rest).all(bitWhiteSpace);
+void HtmlWalk::endParsing() {
+  text.endParsing();
+  links.closeAnchor();
+  links.addHiddenLinks();
 }

@@ -5,7 +5,6 @@
 #include <utility>
 
 #include "content/cssnumber.h"
-#include "content/htmlcontext.h"
 #include "core/byteset.h"
 #include "core/compare.h"
 #include "core/enclosed.h"
@@ -437,7 +436,7 @@ void TSTYLEITEMVECT::find(const TagNames& element, const std::vector<Element>& o
   if (isFull() && wasCut_) style.doubts |= ldHides | ldShows;
 }
 
-void THTMLCONTEXT::parseStyle(const THITEM& element) {
+void StyleSheets::parseStyle(const THITEM& element) {
   Holds holds = Holds::yes;  // for all rules of the element
   for (const auto& [name, value] : element.params) {
     if (syntax::isSame(name, "media")) holds = isForScreen(value);
@@ -445,12 +444,12 @@ void THTMLCONTEXT::parseStyle(const THITEM& element) {
   }
   if (holds == Holds::no) return;
   const WBLOCK text = WithoutEscapes(
-      withoutBlankRuns(source.at(splitAt(splitAt(element.text, ">").behind, "</style").before)));
+      withoutBlankRuns(source_.at(splitAt(splitAt(element.text, ">").behind, "</style").before)));
   TBLOCK body = text;
   // More rules may be elsewhere, or were commented out by an editor: then there is nothing to measure.
   const bool isPart = syntax::contains(body, ".css") || syntax::beginsWith(body, "{cke_protected}");
-  const int32_t valueBefore = styleValue;
-  const size_t textBefore = styleText.size();
+  const int32_t valueBefore = page_.styleValue;
+  const size_t textBefore = page_.styleText.size();
   BlankComments(text);
 
   uint32_t conditions = 0;  // around the rules: they hold, but from some on only perhaps
@@ -467,16 +466,16 @@ void THTMLCONTEXT::parseStyle(const THITEM& element) {
     }
     const bool isAtRule = body.front() == '@';
     const TBLOCK selectors = CutStyleText(body, isAtRule ? "{;" : "{").rightTrimmed();
-    if (body.empty()) styleValue += countWords(trimToLetters(selectors));
+    if (body.empty()) page_.styleValue += countWords(trimToLetters(selectors));
     const bool hasBlock = !body.empty() && body.front() == '{';
     body.advance(1);
     if (!hasBlock) {
-      isCovered |=
+      page_.isCovered |=
           syntax::beginsWith(selectors, "@import") && syntax::containsAny(selectors, {"data:", "cid:"});
       continue;
     }
     if (const Holds condition = isAtRule ? hasRules(selectors) : Holds::no; condition != Holds::no) {
-      styleValue -= countWords(selectors);
+      page_.styleValue -= countWords(selectors);
       ++conditions;
       if (condition == Holds::perhaps) firstDoubt = std::min(firstDoubt, conditions);
       continue;
@@ -486,17 +485,17 @@ void THTMLCONTEXT::parseStyle(const THITEM& element) {
     body.advance(1);
     if (isClosed && declarations.find(':') < 0) continue;
     const int32_t words = countWords(selectors) + countWords(declarations);
-    styleValue += isClosed || isAtRule ? -words : words;
+    page_.styleValue += isClosed || isAtRule ? -words : words;
     const bool hasInner = declarations.find('{') >= 0;
     if (!isAtRule || !hasInner) parseStyleBlock(selectors, declarations, conditions >= firstDoubt);
     if (!isAtRule && hasInner) parseInnerRules(declarations);
   }
   if (!isPart) return;
-  styleValue = valueBefore;
-  styleText.resize(textBefore);
+  page_.styleValue = valueBefore;
+  page_.styleText.resize(textBefore);
 }
 
-void THTMLCONTEXT::parseInnerRules(TBLOCK declarations) {
+void StyleSheets::parseInnerRules(TBLOCK declarations) {
   while (!declarations.empty()) {
     const TBLOCK selectors = cutBefore(declarations, oneOf<";{}">);
     const bool isRule = !declarations.empty() && declarations.front() == '{';
@@ -506,15 +505,15 @@ void THTMLCONTEXT::parseInnerRules(TBLOCK declarations) {
   }
 }
 
-void THTMLCONTEXT::parseStyleBlock(TBLOCK selectors, TBLOCK declarations, bool isDoubtful) {
-  if (styleText.size() + selectors.len + declarations.len + 2 <= kStyleTextLimit) {
-    TBLOCK::AppendBlockToStr(selectors, styleText);
-    styleText += '{';
-    TBLOCK::AppendBlockToStr(declarations, styleText);
-    styleText += "} ";
+void StyleSheets::parseStyleBlock(TBLOCK selectors, TBLOCK declarations, bool isDoubtful) {
+  if (page_.styleText.size() + selectors.len + declarations.len + 2 <= kStyleTextLimit) {
+    TBLOCK::AppendBlockToStr(selectors, page_.styleText);
+    page_.styleText += '{';
+    TBLOCK::AppendBlockToStr(declarations, page_.styleText);
+    page_.styleText += "} ";
   }
   Style style;
-  style.read(source.at(declarations), 0, isOldPage);
+  style.read(source_.at(declarations), 0, isOldPage_);
   std::vector<TSTYLEITEM> items;
   size_t partCount = 0;
   // Browsers pass over the rule when they don't know one of its selectors.
@@ -533,12 +532,12 @@ void THTMLCONTEXT::parseStyleBlock(TBLOCK selectors, TBLOCK declarations, bool i
     for (TSTYLEITEM& item : items) styles.add(std::move(item), style, isDoubtful);
   addContent(style.content);
   if (IsAbsoluteUrl(style.imageUrl)) {
-    images.add(style.imageUrl, {}, {});
-    ++imageCount;
+    page_.images.add(style.imageUrl, {}, {});
+    ++page_.imageCount;
   }
 }
 
-void THTMLCONTEXT::addContent(TBLOCK content) {
+void StyleSheets::addContent(TBLOCK content) {
   constexpr size_t mostAttributes = 8;
   constexpr std::string_view attribute = "attr(";
   std::string shown;
@@ -553,5 +552,5 @@ void THTMLCONTEXT::addContent(TBLOCK content) {
     content.advance(1);
     if (isAny(quote, bitQuote)) shown += TBLOCK::BlockBeforeChar(content, static_cast<char>(quote)).view();
   }
-  addUnsureLine(toBlock(shown));
+  text_.addUnsureLine(toBlock(shown), Look());
 }

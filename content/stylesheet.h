@@ -5,7 +5,9 @@
 #include <vector>
 
 #include "content/elementstack.h"
+#include "content/htmlcontext.h"
 #include "content/htmlstyle.h"
+#include "content/htmltext.h"
 #include "core/compare.h"
 #include "core/tblock.h"
 #include "core/uniqueindex.h"
@@ -99,4 +101,30 @@ class TSTYLEITEMVECT {
   size_t partCount_ = 0;  // of the selectors
   LookBudget budget_;
   bool isExact_ = false, wasCut_ = false, asksForOuter_ = false;
+};
+
+// The style sheets of a page.
+class StyleSheets {
+ public:
+  StyleSheets(THTMLCONTEXT& page, WBLOCK source, PageText& text)
+      : page_(page), source_(source), text_(text) {}
+
+  void beginDocument(bool isOldPage) {
+    isOldPage_ = isOldPage;
+    styles.clear(isOldPage);
+  }
+  void parseStyle(const THITEM& element);  // writes its text
+
+  TSTYLEITEMVECT styles;
+  std::vector<TBLOCK> shownAttributes;  // names of those that are shown beside elements
+
+ private:
+  void parseStyleBlock(TBLOCK selectors, TBLOCK declarations, bool isDoubtful);
+  void parseInnerRules(TBLOCK declarations);  // of the rule that has them
+  void addContent(TBLOCK content);            // that a rule shows beside elements
+
+  THTMLCONTEXT& page_;
+  WBLOCK source_;
+  PageText& text_;
+  bool isOldPage_ = true;
 };

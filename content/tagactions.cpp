@@ -1,16 +1,20 @@
 // What each tag does when it opens and closes.
 #include <array>
 
-#include "content/htmlcontext.h"
-#include "content/htmlstyle.h"
+#include "content/emailmarkup.h"
+#include "content/htmlwalk.h"
 #include "content/tagparams.h"
 #include "core/compare.h"
+#include "core/runs.h"
 
 using namespace std::literals;
 
 namespace {
 
-using Action = void (*)(THTMLCONTEXT&, const THITEM&);
+constexpr uint32_t kMaxTags = 1000;   // of which the text is kept
+constexpr uint32_t kMaxMarkups = 16;  // that are looked into for microdata
+
+using Action = void (*)(HtmlWalk&, const THITEM&);
 
 TBLOCK valueOf(const THITEM& tag, std::string_view attribute) {
   TBLOCK value;
@@ -20,111 +24,100 @@ TBLOCK valueOf(const THITEM& tag, std::string_view attribute) {
 
 // --- Structure ---
 
-void openDiv(THTMLCONTEXT& context, const THITEM& tag) {
-  if (context.emailMarkup.empty() && syntax::beginsWith(valueOf(tag, "itemtype"), kMarkupVocabulary))
-    context.parseEmailMarkup(tag);
+void openDiv(HtmlWalk& walk, const THITEM& tag) {
+  if (walk.page.emailMarkup.empty() && syntax::beginsWith(valueOf(tag, "itemtype"), kMarkupVocabulary) &&
+      walk.markupCount++ < kMaxMarkups)
+    walk.page.emailMarkup = parseEmailMarkup(walk.page.items, tag);
 }
 
 template <uint32_t flag>
-void set(THTMLCONTEXT& context, const THITEM&) {
-  context.setFlag(flag, true);
+void set(HtmlWalk& walk, const THITEM&) {
+  walk.page.setFlag(flag, true);
 }
 
 template <uint32_t flag>
-void clear(THTMLCONTEXT& context, const THITEM&) {
-  context.setFlag(flag, false);
+void clear(HtmlWalk& walk, const THITEM&) {
+  walk.page.setFlag(flag, false);
 }
 
-void openTablePart(THTMLCONTEXT& context, const THITEM& tag) {
-  context.parseBackgroundImg(tag);
+void openTablePart(HtmlWalk& walk, const THITEM& tag) {
+  walk.images.parseBackgroundImg(tag);
 }
 
-void openBody(THTMLCONTEXT& context, const THITEM& tag) {
-  if (syntax::find(valueOf(tag, "onload"), "open(") > 0) ++context.popupCount;
-  if (context.flags & hcfBodyOpened) return;
-  context.clearInvisible();
-  context.parseBackgroundImg(tag);
-  context.setFlag(hcfBodyOpened, true);
+void openBody(HtmlWalk& walk, const THITEM& tag) {
+  if (syntax::find(valueOf(tag, "onload"), "open(") > 0) ++walk.page.popupCount;
+  if (walk.page.flags & hcfBodyOpened) return;
+  walk.page.clearInvisible();
+  walk.images.parseBackgroundImg(tag);
+  walk.page.setFlag(hcfBodyOpened, true);
 }
 
-void drawRule(THTMLCONTEXT& context, const THITEM&) {
-  if (!context.elements.look().hasBox()) return;
-  if (context.text.len > context.lineStart) context.setFlag(hcfPendingLine, true);
-  context.doSpaceAndLine();
-  context.appendText(toBlock("----"));
+void drawRule(HtmlWalk& walk, const THITEM&) {
+  if (walk.elements.look().hasBox()) walk.text.addRule();
 }
 
 // --- Links and embedded objects ---
 
-// False when the tag has no such URL.
-bool addLink(THTMLCONTEXT& context, const THITEM& tag, const char* attribute) {
-  const WBLOCK url = context.parseUrl(tag, attribute);
-  if (!url.empty()) context.addUrl(url, {}, true);
-  return !url.empty();
+void openAnchor(HtmlWalk& walk, const THITEM& tag) {
+  walk.links.openAnchor(tag);
+  if (const TBLOCK title = valueOf(tag, "title"); !title.empty()) walk.page.titles.append(title);
 }
 
-void openAnchor(THTMLCONTEXT& context, const THITEM& tag) {
-  WBLOCK url = context.parseUrl(tag, "href");
-  if (url.empty() && tag.flags & hifForeign) url = context.parseUrl(tag, "xlink:href");
-  if (!url.empty()) context.openAnchor(url);
-  if (const TBLOCK title = valueOf(tag, "title"); !title.empty()) context.titles.append(title);
+void closeAnchor(HtmlWalk& walk, const THITEM&) {
+  walk.links.closeAnchor();
 }
 
-void closeAnchor(THTMLCONTEXT& context, const THITEM&) {
-  context.closeAnchor();
+void openArea(HtmlWalk& walk, const THITEM& tag) {
+  walk.page.linkCount += walk.links.addLink(tag, "href");
+  if (const TBLOCK alt = valueOf(tag, "alt"); !alt.empty()) walk.page.titles.append(alt);
 }
 
-void openArea(THTMLCONTEXT& context, const THITEM& tag) {
-  context.linkCount += addLink(context, tag, "href");
-  if (const TBLOCK alt = valueOf(tag, "alt"); !alt.empty()) context.titles.append(alt);
+void openForm(HtmlWalk& walk, const THITEM& tag) {
+  ++walk.page.formCount;
+  walk.page.linkCount += walk.links.addLink(tag, "action");
 }
 
-void openForm(THTMLCONTEXT& context, const THITEM& tag) {
-  ++context.formCount;
-  context.linkCount += addLink(context, tag, "action");
+void openButton(HtmlWalk& walk, const THITEM& tag) {
+  walk.page.linkCount += walk.links.addLink(tag, "formaction");
 }
 
-void openButton(THTMLCONTEXT& context, const THITEM& tag) {
-  context.linkCount += addLink(context, tag, "formaction");
+void openFrame(HtmlWalk& walk, const THITEM& tag) {
+  walk.page.setFlag(tag.tag == htEmbed ? hcfEmbed : hcfIFrame, true);
+  walk.links.addLink(tag, "src");
 }
 
-void openFrame(THTMLCONTEXT& context, const THITEM& tag) {
-  context.setFlag(tag.tag == htEmbed ? hcfEmbed : hcfIFrame, true);
-  addLink(context, tag, "src");
+void openObject(HtmlWalk& walk, const THITEM& tag) {
+  if (IsAbsoluteUrl(valueOf(tag, "data"))) walk.page.setFlag(hcfHttpObject, true);
 }
 
-void openObject(THTMLCONTEXT& context, const THITEM& tag) {
-  if (IsAbsoluteUrl(valueOf(tag, "data"))) context.setFlag(hcfHttpObject, true);
-}
-
-void openLink(THTMLCONTEXT& context, const THITEM& tag) {
+void openLink(HtmlWalk& walk, const THITEM& tag) {
   constexpr uint32_t suffixLength = 4;
   const TBLOCK type = valueOf(tag, "type");
   if (type.len >= suffixLength && syntax::isSame(type.from(type.len - suffixLength), "/css"))
-    context.setFlag(hcfStyleSheet, true);
-  if (IsEmbedded(valueOf(tag, "href"))) context.isCovered = true;  // by a style sheet that isn't read
+    walk.page.setFlag(hcfStyleSheet, true);
+  if (IsEmbedded(valueOf(tag, "href"))) walk.page.isCovered = true;  // by a style sheet that isn't read
 }
 
-void openImage(THTMLCONTEXT& context, const THITEM& tag) {
-  context.doImage(tag);
+void openImage(HtmlWalk& walk, const THITEM& tag) {
+  walk.images.doImage(tag, walk.elements);
 }
 
 // A list ends where another one or a field begins, or a part of the table around it.
-void openList(THTMLCONTEXT& context, const THITEM& tag) {
-  context.setFlag(hcfVoidText, !(context.flags & hcfVoidText) && !(tag.flags & hifForeign));
+void openList(HtmlWalk& walk, const THITEM& tag) {
+  walk.page.setFlag(hcfVoidText, !(walk.page.flags & hcfVoidText) && !(tag.flags & hifForeign));
 }
 
-void openInput(THTMLCONTEXT& context, const THITEM& tag) {
-  openButton(context, tag);
-  context.setFlag(hcfVoidText, false);
-  if (syntax::isSame(valueOf(tag, "type"), "image")) context.doImage(tag);
+void openInput(HtmlWalk& walk, const THITEM& tag) {
+  openButton(walk, tag);
+  walk.page.setFlag(hcfVoidText, false);
+  if (syntax::isSame(valueOf(tag, "type"), "image")) openImage(walk, tag);
 }
 
 // Counts tags that don't exist, but neither addresses in brackets nor what has attributes, nor what programs
 // print: "#include <vector>".
-void countBadTag(THTMLCONTEXT& context, const THITEM& tag) {
-  if (context.flags & hcfPreformatted) return;
-  if (tag.text.find('@') < 0 && tag.text.find('=') < 0) context.badTags.incBlockCount(tag.text);
+void countBadTag(HtmlWalk& walk, const THITEM& tag) {
+  if (walk.page.flags & hcfPreformatted) return;
+  if (tag.text.find('@') < 0 && tag.text.find('=') < 0) walk.page.badTags.incBlockCount(tag.text);
 }
 
 struct TagAction {
@@ -177,38 +170,93 @@ constexpr ShownAttribute kShownAttributes[] = {
 
 }  // namespace
 
-void THTMLCONTEXT::addShownAttributes(const THITEM& tag) {
-  const Element& element = elements.all().back();
-  if (element.look.isGone && !(element.look.doubts & ldShows)) return;
-  const auto add = [&](std::string_view attribute) {
-    addUnsureText(valueOf(tag, attribute));
-    if (element.layout) joinsUnsure = joinsSurer = false;
-  };
-  for (const ShownAttribute& shown : kShownAttributes)
-    if (shown.tag == tag.tag) add(shown.name);
-  for (const TBLOCK attribute : shownAttributes) add(attribute.view());
-}
-
-void THTMLCONTEXT::openTag(const THITEM& tag) {
+void HtmlWalk::openTag(const THITEM& tag) {
   const bool isElement = tag.tag != htHtml && tag.tag != htHead && tag.tag != htBody && tag.text[1] != '?';
-  if (flags & hcfVoidText && TagInfos[tag.tag].flags & tiTable && elements.isInTable())
-    setFlag(hcfVoidText, false);
+  endListAt(tag);
   const bool isOpen = isElement && openElement(tag);
   if (const Action action = actionsByTag[static_cast<uint32_t>(tag.tag)].open) action(*this, tag);
-  if (const TBLOCK value = valueOf(tag, "class"); !value.empty()) classes.append(value);
+  if (const TBLOCK value = valueOf(tag, "class"); !value.empty()) page.classes.append(value);
   for (const std::string_view attribute : {"name"sv, "id"sv})
-    if (const TBLOCK value = valueOf(tag, attribute); !value.empty()) names.append(value);
+    if (const TBLOCK value = valueOf(tag, attribute); !value.empty()) page.names.append(value);
   addTag(tag);
   if (!isOpen) return;
   const Element& element = elements.all().back();
-  partText(element.parts());
+  text.partText(element.parts());
   addShownAttributes(tag);
   if (element.flags & tiEmpty) elements.closeTop();
 }
 
-void THTMLCONTEXT::closeTag(const THITEM& tag) {
-  if (flags & hcfVoidText && TagInfos[tag.tag].flags & tiTable && elements.isInTable())
-    setFlag(hcfVoidText, false);
+void HtmlWalk::closeTag(const THITEM& tag) {
+  endListAt(tag);
   if (const Action action = actionsByTag[static_cast<uint32_t>(tag.tag)].close) action(*this, tag);
   closeElement(tag);
+}
+
+void HtmlWalk::endListAt(const THITEM& tag) {
+  if (page.flags & hcfVoidText && TagInfos[tag.tag].flags & tiTable && elements.isInTable())
+    page.setFlag(hcfVoidText, false);
+}
+
+bool HtmlWalk::openElement(const THITEM& tag) {
+  const bool isPage = tag.tag == htBody || tag.tag == htHtml;
+  const uint32_t tagFlags = TagFlags(tag);
+  if (!isPage && !elements.makeRoom(tag.tag, tagFlags)) return false;
+  // Style sheets see parts of tables that no tag has opened.
+  if (tagFlags & tiTable && !sheets.styles.empty())
+    if (const THTMLTAG part = elements.missingPart(tag.tag); part != htUnknown) openElement(tagOf(part));
+
+  Style style;
+  Element element = looks.readElement(tag, elements.all(), page.text.len, style);
+  if (!style.imageUrl.empty() && IsAbsoluteUrl(style.imageUrl)) {
+    const TBLOCK alt = valueOf(tag, "alt");
+    if (!alt.empty()) page.titles.append(alt);
+    page.images.add(style.imageUrl, {}, alt);
+    ++page.imageCount;
+  }
+  if (isPage) {
+    elements.changePage(element);
+    return true;
+  }
+  element.owed = page.flags & hcfSeparators;
+  const Element& opened = elements.open(element);
+  const TSTYLEITEMVECT& styles = sheets.styles;
+  // Long threads and tags that nobody closes are honest: they hide nothing.
+  page.isOverfull |=
+      styles.wasCut() || elements.forgotHidden() || (elements.wasFull() && styles.asksForOuter());
+  // What is seen in a hidden box lies where that does.
+  const uint8_t doubts = element.change.isInvisible == 0 ? opened.look.doubts : element.change.doubts;
+  page.isCovered |= doubts & ldMoves && !opened.look.isGone && !opened.look.isInvisible;
+  // A column has its cells elsewhere.
+  page.isCovered |= (tag.tag == htCol || tag.tag == htColgroup) && element.change.isInvisible > 0;
+  text.openElement(opened);
+  return true;
+}
+
+void HtmlWalk::closeElement(const THITEM& tag) {
+  const bool isParagraph = tag.tag == htP || tag.tag == htBr;
+  if (isParagraph) elements.leaveForeign();
+  const Element closed = elements.close(tag, TagFlags(tag));
+  // Such a close tag without its element is an empty paragraph, or a line break.
+  const bool isBreak = isParagraph && !closed.flags && !elements.look().isGone;
+  text.closeElement(closed, isBreak, links.anchorStart());
+}
+
+void HtmlWalk::addShownAttributes(const THITEM& tag) {
+  const Element& element = elements.all().back();
+  if (element.look.isGone && !(element.look.doubts & ldShows)) return;
+  const auto add = [&](std::string_view attribute) {
+    text.addUnsure(valueOf(tag, attribute), elements.look());
+    if (element.layout) text.endUnsureWord();
+  };
+  for (const ShownAttribute& shown : kShownAttributes)
+    if (shown.tag == tag.tag) add(shown.name);
+  for (const TBLOCK attribute : sheets.shownAttributes) add(attribute.view());
+}
+
+void HtmlWalk::addTag(const THITEM& tag) {
+  for (const uint8_t lineEnd : crlfBytes)
+    for (int64_t at = -1; (at = tag.text.find(lineEnd, static_cast<uint32_t>(at + 1))) >= 0;)
+      source.at(tag.text)[static_cast<uint32_t>(at)] = ' ';
+  const bool isBare = tag.tag == htUnknown && !tag.text.any(bitWhiteSpace);
+  if (page.tags.count() < kMaxTags && !isBare) page.tags.append(tag.text);
 }

@@ -1,17 +1,18 @@
-// What tags, style attributes and style sheets make of the look of text.
+#include "content/taglook.h"
+
 #include <algorithm>
 
-#include "content/htmlcontext.h"
 #include "content/tagparams.h"
 #include "core/compare.h"
 #include "core/runs.h"
 
 namespace {
 
-constexpr int32_t kNoSize = 1;      // a box up to this size shows nothing
-constexpr int32_t kOffPage = -900;  // so far to the left or above nothing is seen
-constexpr int32_t kGap = 4;         // that a reader takes for a blank
-constexpr int32_t kNoGap = 2;       // drawn back by so much a blank is none
+constexpr size_t kMostPageParams = 50;  // of each of the tags HTML and BODY
+constexpr int32_t kNoSize = 1;          // a box up to this size shows nothing
+constexpr int32_t kOffPage = -900;      // so far to the left or above nothing is seen
+constexpr int32_t kGap = 4;             // that a reader takes for a blank
+constexpr int32_t kNoGap = 2;           // drawn back by so much a blank is none
 
 // In hundredths of the size around them; 0 for other tags.
 int32_t headingSize(THTMLTAG tag) {
@@ -34,64 +35,6 @@ int32_t headingSize(THTMLTAG tag) {
 
 bool isImage(THTMLTAG tag) {
   return tag == htImg || tag == htImage;
-}
-
-// What attributes say, which any style sheet overrides.
-void readAttributes(const THTMLCONTEXT& context, const THITEM& tag, uint32_t tagFlags, Style& style) {
-  TBLOCK value;
-  const auto has = [&](std::string_view name) { return GetTagParamValue(tag, name, value); };
-  if (const int32_t size = headingSize(tag.tag)) style.set(spFontSize, -size, 0);
-  if (tag.tag == htFont) {
-    if (has("color")) style.set(spColor, ParseHtmlColor(value), 0);
-    int16_t size = -1;
-    if (has("size")) ParseHtmlFontSize(value, size);
-    if (size >= 0) style.set(spFontSize, size, 0);
-  }
-  if (tag.tag == htA && has("href")) style.set(spColor, context.linkColor, 0);
-  if (tag.tag == htButton || tag.tag == htTextarea) {  // look the same everywhere
-    style.set(spColor, 0, 0);
-    style.set(spFontSize, 13, 0);
-  }
-  if (tag.tag == htBody || tagFlags & tiTable) {
-    if (has("background")) {
-      style.imageUrl = value;
-      style.set(spImage, 1, 0);
-      if (IsEmbedded(value)) style.doubts |= ldHides;
-    } else if (has("bgcolor")) {
-      style.set(spBackground, ParseHtmlColor(value), 0);
-    }
-  }
-  if (isImage(tag.tag)) {
-    if (has("width")) style.set(spWidth, TBLOCK::BlockToInt(value, kNoSize + 1), 0);
-    if (has("height")) style.set(spHeight, TBLOCK::BlockToInt(value, kNoSize + 1), 0);
-  }
-  // On old pages tables don't inherit from what is around them.
-  if (tag.tag == htBody || (tag.tag == htTable && context.isOldPage))
-    style.set(spColor, context.textColor, 0);
-  if (tag.tag == htTable && context.isOldPage) style.set(spFontSize, Look().fontSize, 0);
-  if (has("dir") && syntax::isAnyOf(value, {"ltr", "rtl"}))
-    style.set(spRightToLeft, syntax::isSame(value, "rtl"), 0);
-  if (tag.tag == htBdo) style.set(spOverride, 1, 0);
-  const auto isSet = [&](const char* name) {
-    return std::ranges::any_of(tag.params, [=](auto& p) { return syntax::isSame(p.name, name); });
-  };
-  const bool isShut = tagFlags & tiShut && !isSet("open");
-  const bool isRaw = tag.tag == htTitle || tag.tag == htScript || tag.tag == htStyle;
-  if (isShut || (!(tagFlags & tiForeign) && (isRaw || isSet("hidden"))) ||
-      (tag.tag == htInput && has("type") && syntax::isSame(value, "hidden")))
-    style.set(spDisplay, sdNone, 0);
-  if (tag.tag == htNobr || (tagFlags & tiTable && isSet("nowrap"))) style.set(spNoWrap, 1, 0);
-  // Not all programs have what browsers show in place of such texts.
-  if (isShut || tagFlags & tiUnseen) style.doubts |= ldHides | ldShows | ldDisplay;
-  if (tagFlags & (tiDoubtful | tiForeign) || isSet("popover")) style.doubts |= ldHides | ldShows;
-}
-
-// One without attributes.
-THITEM tagOf(THTMLTAG tag) {
-  THITEM item;
-  item.kind = hikOpen;
-  item.tag = tag;
-  return item;
 }
 
 // Whether nothing is left of a box.
@@ -223,107 +166,117 @@ void apply(const Style& style, uint32_t textStart, Element& element) {
 
 }  // namespace
 
-void THTMLCONTEXT::openPage(std::span<THITEM> document) {
-  constexpr size_t mostParams = 50;  // of each tag
-  pageParams.clear();
-  pageParams.reserve(2 * mostParams);  // views into it last
-  for (const THTMLTAG tag : {htHtml, htBody}) {
-    const size_t first = pageParams.size();
-    const auto merged = [&] { return std::span(pageParams).subspan(first); };
-    const auto hasName = [&](TBLOCK name) {
-      return std::ranges::any_of(merged(), [=](const TagParam& p) { return syntax::equal(p.name, name); });
-    };
-    for (const THITEM& item : document)
-      if (item.kind == hikOpen && item.tag == tag)
-        for (const TagParam& param : item.params)
-          if (merged().size() < mostParams && !hasName(param.name)) pageParams.push_back(param);
-    if (merged().empty() && styles.empty()) continue;
-    THITEM page = tagOf(tag);
-    page.params = merged();
-    TBLOCK value;
-    if (GetTagParamValue(page, "link", value)) linkColor = ParseHtmlColor(value);
-    if (GetTagParamValue(page, "text", value)) textColor = ParseHtmlColor(value);
-    openElement(page);
-  }
+THITEM tagOf(THTMLTAG tag) {
+  THITEM item;
+  item.kind = hikOpen;
+  item.tag = tag;
+  return item;
 }
 
-Style THTMLCONTEXT::readStyle(const THITEM& tag, Element& element) {
+void TagLooks::beginDocument(bool isOldPage) {
+  isOldPage_ = isOldPage;
+  textColor_ = 0;
+  linkColor_ = 0x0000FF;
+  pageParams_.clear();
+  pageParams_.reserve(2 * kMostPageParams);  // views into it last
+}
+
+THITEM TagLooks::readPageTag(THTMLTAG tag, std::span<const THITEM> document) {
+  const size_t first = pageParams_.size();
+  const auto merged = [&] { return std::span(pageParams_).subspan(first); };
+  const auto hasName = [&](TBLOCK name) {
+    return std::ranges::any_of(merged(), [=](const TagParam& p) { return syntax::equal(p.name, name); });
+  };
+  for (const THITEM& item : document)
+    if (item.kind == hikOpen && item.tag == tag)
+      for (const TagParam& param : item.params)
+        if (merged().size() < kMostPageParams && !hasName(param.name)) pageParams_.push_back(param);
+  THITEM page = tagOf(tag);
+  page.params = merged();
+  TBLOCK value;
+  if (GetTagParamValue(page, "link", value)) linkColor_ = ParseHtmlColor(value);
+  if (GetTagParamValue(page, "text", value)) textColor_ = ParseHtmlColor(value);
+  return page;
+}
+
+// What attributes say, which any style sheet overrides.
+void TagLooks::readAttributes(const THITEM& tag, uint32_t tagFlags, Style& style) const {
+  TBLOCK value;
+  const auto has = [&](std::string_view name) { return GetTagParamValue(tag, name, value); };
+  if (const int32_t size = headingSize(tag.tag)) style.set(spFontSize, -size, 0);
+  if (tag.tag == htFont) {
+    if (has("color")) style.set(spColor, ParseHtmlColor(value), 0);
+    int16_t size = -1;
+    if (has("size")) ParseHtmlFontSize(value, size);
+    if (size >= 0) style.set(spFontSize, size, 0);
+  }
+  if (tag.tag == htA && has("href")) style.set(spColor, linkColor_, 0);
+  if (tag.tag == htButton || tag.tag == htTextarea) {  // look the same everywhere
+    style.set(spColor, 0, 0);
+    style.set(spFontSize, 13, 0);
+  }
+  if (tag.tag == htBody || tagFlags & tiTable) {
+    if (has("background")) {
+      style.imageUrl = value;
+      style.set(spImage, 1, 0);
+      if (IsEmbedded(value)) style.doubts |= ldHides;
+    } else if (has("bgcolor")) {
+      style.set(spBackground, ParseHtmlColor(value), 0);
+    }
+  }
+  if (isImage(tag.tag)) {
+    if (has("width")) style.set(spWidth, TBLOCK::BlockToInt(value, kNoSize + 1), 0);
+    if (has("height")) style.set(spHeight, TBLOCK::BlockToInt(value, kNoSize + 1), 0);
+  }
+  // On old pages tables don't inherit from what is around them.
+  if (tag.tag == htBody || (tag.tag == htTable && isOldPage_)) style.set(spColor, textColor_, 0);
+  if (tag.tag == htTable && isOldPage_) style.set(spFontSize, Look().fontSize, 0);
+  if (has("dir") && syntax::isAnyOf(value, {"ltr", "rtl"}))
+    style.set(spRightToLeft, syntax::isSame(value, "rtl"), 0);
+  if (tag.tag == htBdo) style.set(spOverride, 1, 0);
+  const auto isSet = [&](const char* name) {
+    return std::ranges::any_of(tag.params, [=](auto& p) { return syntax::isSame(p.name, name); });
+  };
+  const bool isShut = tagFlags & tiShut && !isSet("open");
+  const bool isRaw = tag.tag == htTitle || tag.tag == htScript || tag.tag == htStyle;
+  if (isShut || (!(tagFlags & tiForeign) && (isRaw || isSet("hidden"))) ||
+      (tag.tag == htInput && has("type") && syntax::isSame(value, "hidden")))
+    style.set(spDisplay, sdNone, 0);
+  if (tag.tag == htNobr || (tagFlags & tiTable && isSet("nowrap"))) style.set(spNoWrap, 1, 0);
+  // Not all programs have what browsers show in place of such texts.
+  if (isShut || tagFlags & tiUnseen) style.doubts |= ldHides | ldShows | ldDisplay;
+  if (tagFlags & (tiDoubtful | tiForeign) || isSet("popover")) style.doubts |= ldHides | ldShows;
+}
+
+Style TagLooks::readStyle(const THITEM& tag, const std::vector<Element>& outer, Element& element) {
   element.tag = tag.tag;
   element.flags = TagFlags(tag);
   element.names.tag = TagName(tag);
   Style style;
-  readAttributes(*this, tag, element.flags, style);
-  if (!styles.empty()) {
+  readAttributes(tag, element.flags, style);
+  if (!sheets_.styles.empty()) {
     GetTagParamValue(tag, "class", element.names.classes);
     GetTagParamValue(tag, "id", element.names.id);
     element.names.params = tag.params;
-    styles.find(element.names, elements.all(), style);
+    sheets_.styles.find(element.names, outer, style);
   }
   if (TBLOCK value; GetTagParamValue(tag, "style", value)) {
-    WBLOCK text = source.at(value);
+    WBLOCK text = source_.at(value);
     // The lexer has decoded what stands in quotes.
     if (!isAny(value.ptr[-1], bitQuote) && value.find('&') >= 0) text = DecodeBlockEntities(text);
-    const Style& own = knownStyles.get(text, isOldPage);
+    const Style& own = knownStyles_.get(text, isOldPage_);
     style.add(own);
     style.imageUrl = own.imageUrl.empty() ? style.imageUrl : own.imageUrl;
   }
   return style;
 }
 
-bool THTMLCONTEXT::openElement(const THITEM& tag) {
-  const bool isPage = tag.tag == htBody || tag.tag == htHtml;
-  const uint32_t tagFlags = TagFlags(tag);
-  if (!isPage && !elements.makeRoom(tag.tag, tagFlags)) return false;
-  // Style sheets see parts of tables that no tag has opened.
-  if (tagFlags & tiTable && !styles.empty())
-    if (const THTMLTAG part = elements.missingPart(tag.tag); part != htUnknown) openElement(tagOf(part));
-
+Element TagLooks::readElement(const THITEM& tag, const std::vector<Element>& outer, uint32_t textStart,
+                              Style& style) {
   Element element;
-  const Style style = readStyle(tag, element);
-  apply(style, text.len, element);
-
-  if (!style.imageUrl.empty() && IsAbsoluteUrl(style.imageUrl)) {
-    TBLOCK alt;
-    if (GetTagParamValue(tag, "alt", alt)) titles.append(alt);
-    images.add(style.imageUrl, {}, alt);
-    ++imageCount;
-  }
-  if (isPage) {
-    elements.changePage(element);
-    return true;
-  }
+  style = readStyle(tag, outer, element);
+  apply(style, textStart, element);
   if (isBare(tag)) element.layout = 0;
-  element.textStart = text.len;
-  element.owed = flags & hcfSeparators;
-  const Element& opened = elements.open(element);
-  // Long threads and tags that nobody closes are honest: they hide nothing.
-  isOverfull |= styles.wasCut() || elements.forgotHidden() || (elements.wasFull() && styles.asksForOuter());
-  // What is seen in a hidden box lies where that does.
-  const uint8_t doubts = element.change.isInvisible == 0 ? opened.look.doubts : element.change.doubts;
-  isCovered |= doubts & ldMoves && !opened.look.isGone && !opened.look.isInvisible;
-  // A column has its cells elsewhere.
-  isCovered |= (tag.tag == htCol || tag.tag == htColgroup) && element.change.isInvisible > 0;
-  if (opened.isApart) {
-    setFlag(hcfPendingSpace, true);
-    joinsUnsure = false;
-    joinsSurer &= opened.isAside;
-  }
-  owesUnsure |= opened.isDrawnBack && flags & hcfPendingSpace;
-  return true;
-}
-
-void THTMLCONTEXT::closeElement(const THITEM& tag) {
-  if (tag.tag == htP || tag.tag == htBr) elements.leaveForeign();
-  const Element closed = elements.close(tag, TagFlags(tag));
-  if (closed.isApart && ((text.len == closed.textStart && !closed.isGap) || putAside(closed))) {
-    setFlag(hcfSeparators, false);
-    setFlag(closed.owed, true);
-  } else if (closed.isApart) {
-    setFlag(hcfPendingSpace, true);
-  } else {
-    // A close tag without its element is an empty paragraph, or a line break.
-    const bool isBreak = (tag.tag == htP || tag.tag == htBr) && !closed.flags && !elements.look().isGone;
-    partText(isBreak || closed.parts() & tiNewLine ? uint32_t{tiLineBreak} : closed.parts());
-  }
-  owesUnsure |= closed.isDrawnBack && flags & hcfPendingSpace;
+  element.textStart = textStart;
+  return element;
 }

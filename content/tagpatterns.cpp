@@ -12,8 +12,6 @@
 
 namespace {
 
-constexpr uint32_t kMaxTags = 1000;
-
 // Attributes that many mails have, or whose values differ from mail to mail.
 constexpr std::string_view kCommonParams[] = {"href",   "src",     "class",   "id",     "title", "alt",
                                               "name",   "content", "width",   "height", "value", "lowsrc",
@@ -230,14 +228,6 @@ void addTagParams(const THITEM& tag, STRVECT& out) {
 }
 
 }  // namespace
-
-void THTMLCONTEXT::addTag(const THITEM& tag) {
-  for (const uint8_t lineEnd : crlfBytes)
-    for (int64_t at = -1; (at = tag.text.find(lineEnd, static_cast<uint32_t>(at + 1))) >= 0;)
-      source.at(tag.text)[static_cast<uint32_t>(at)] = ' ';
-  const bool isBare = tag.tag == htUnknown && !tag.text.any(bitWhiteSpace);
-  if (tags.count() < kMaxTags && !isBare) tags.append(tag.text);
-}
 
 void THTMLCONTEXT::writePatterns(HtmlPatterns& out) const {
   PatternWriter writer(out);

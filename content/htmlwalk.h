@@ -1,0 +1,42 @@
+// HtmlWalk: the way through the items of a page, from which it learns what THTMLCONTEXT holds. What tags do
+// is in tagactions.cpp; each group of what they change is a class of its own, whose state is nobody else's.
+#pragma once
+
+#include "content/elementstack.h"
+#include "content/htmlcontext.h"
+#include "content/htmlimages.h"
+#include "content/htmllinks.h"
+#include "content/htmltext.h"
+#include "content/stylesheet.h"
+#include "content/taglook.h"
+
+struct HtmlWalk {
+  // The items of the page are read. The source is rewritten.
+  HtmlWalk(THTMLCONTEXT& page, WBLOCK source);
+
+  void doItem(size_t first = 0);  // from that one on
+  void endParsing();
+
+  void openTag(const THITEM& tag);
+  void closeTag(const THITEM& tag);
+  bool openElement(const THITEM& tag);  // false when browsers ignore the tag
+
+  THTMLCONTEXT& page;
+  WBLOCK source;
+  ElementStack elements;  // that are open
+  PageText text;
+  PageLinks links;
+  PageImages images;
+  StyleSheets sheets;
+  TagLooks looks;
+  uint32_t markupCount = 0;  // elements looked into for microdata
+
+ private:
+  void beginDocument(const THITEM* first);
+  void addText(const THITEM& item);
+  void addRawText(const THITEM& element);  // of TITLE, SCRIPT and STYLE, if a page shows it
+  void closeElement(const THITEM& tag);
+  void endListAt(const THITEM& tag);           // that a part of the table around it ends
+  void addShownAttributes(const THITEM& tag);  // of the element that has opened
+  void addTag(const THITEM& tag);
+};

@@ -1,0 +1,37 @@
+// TagLooks: how the elements of a page look, by their tags, their style attributes and its style sheets.
+#pragma once
+
+#include <span>
+#include <vector>
+
+#include "content/elementstack.h"
+#include "content/htmlstyle.h"
+#include "content/stylesheet.h"
+#include "core/wblock.h"
+
+class TagLooks {
+ public:
+  TagLooks(StyleSheets& sheets, WBLOCK source) : sheets_(sheets), source_(source) {}
+
+  void beginDocument(bool isOldPage);  // by its DOCTYPE: browsers are lenient then
+  // HTML or BODY as all such tags of a document have it. Its settings last as long as the document.
+  THITEM readPageTag(THTMLTAG tag, std::span<const THITEM> document);
+
+  // What a tag says that opens in such elements; `element` gets what style sheets call it by.
+  Style readStyle(const THITEM& tag, const std::vector<Element>& outer, Element& element);
+  // The same as an element that begins at such a length of the text. `style` gets the rest.
+  Element readElement(const THITEM& tag, const std::vector<Element>& outer, uint32_t textStart, Style& style);
+
+ private:
+  void readAttributes(const THITEM& tag, uint32_t tagFlags, Style& style) const;
+
+  StyleSheets& sheets_;
+  WBLOCK source_;
+  KnownStyles knownStyles_;
+  std::vector<TagParam> pageParams_;  // of the tags HTML and BODY
+  bool isOldPage_ = true;
+  int32_t textColor_ = 0, linkColor_ = 0x0000FF;
+};
+
+// An open tag without attributes.
+THITEM tagOf(THTMLTAG tag);
