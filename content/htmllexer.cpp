@@ -179,7 +179,7 @@ void ParseTagItem(HtmlCursor& cursor, THITEM& item) {
     const size_t first = cursor.params.size();
     for (TagParam param; reader.next(param);)
       if (!isClose) cursor.params.push_back(param);
-    item.params = std::span(cursor.params).subspan(first);
+    item.setParams(std::span(cursor.params).subspan(first));
     end = reader.place();
     noteForeign(cursor, item, reader.name, end);
   } else if (cursor.view().starts_with("<!--")) {

@@ -44,7 +44,19 @@ struct THITEM {
   uint32_t flags = 0;
   uint32_t kind = hikEnd;
   THTMLTAG tag = htUnknown;
+  uint32_t paramMarks = 0;     // of the names of `params`
   std::span<TagParam> params;  // of an open tag; they last until the cursor reads the next item
+
+  // A bit for the first letter and the length of a name: it tells that most names asked for aren't there.
+  static constexpr uint32_t markOf(uint8_t first, size_t length) {
+    return uint32_t{1} << (((first | 0x20u) + 5 * length) & 31);
+  }
+  void setParams(std::span<TagParam> all) {
+    params = all;
+    paramMarks = 0;
+    for (const TagParam& param : all)
+      if (!param.name.empty()) paramMarks |= markOf(param.name.front(), param.name.len);
+  }
 };
 
 // Reads the attributes of a tag one by one, as browsers do.

@@ -205,8 +205,9 @@ bool HtmlWalk::openElement(const THITEM& tag) {
   if (tagFlags & tiTable && !sheets.styles.empty())
     if (const THTMLTAG part = elements.missingPart(tag.tag); part != htUnknown) openElement(tagOf(part));
 
-  Style style;
-  Element element = looks.readElement(tag, elements.all(), page.text.len, style);
+  Element element;
+  const Style style = looks.readStyle(tag, elements.all(), element);
+  SetLook(style, tag, page.text.len, element);
   if (!style.imageUrl.empty() && IsAbsoluteUrl(style.imageUrl)) {
     const TBLOCK alt = valueOf(tag, "alt");
     if (!alt.empty()) page.titles.append(alt);

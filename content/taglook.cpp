@@ -107,9 +107,10 @@ constexpr Strain kStrains[] = {{spLetterGap, lsLetters},
                                {spNoWrap, lsNoWrap},
                                {spOwnLines, lsOwnLines}};
 
-// Sets how an element changes the look of its text, which begins at some length, and parts the text around
-// it.
-void apply(const Style& style, uint32_t textStart, Element& element) {
+}  // namespace
+
+void SetLook(const Style& style, const THITEM& tag, uint32_t textStart, Element& element) {
+  element.textStart = textStart;
   element.layout = element.flags & tiLayout;
   const int32_t display = style.get(spDisplay, element.layout ? sdBlock : sdInline);
   const bool isOut = style.get(spPosition, 0) == 2 || style.get(spFloat, 0);
@@ -161,10 +162,8 @@ void apply(const Style& style, uint32_t textStart, Element& element) {
   // What has no size covers nothing.
   if (isElsewhere(style) && (!hasNoSize || style.doubts & ldDraws)) change.doubts |= ldMoves;
   if (isFarAway(style)) change.doubts |= ldHides;
-  if (change.isCutOff && isImage(element.tag)) element.layout = 0;
+  if ((change.isCutOff && isImage(element.tag)) || isBare(tag)) element.layout = 0;
 }
-
-}  // namespace
 
 THITEM tagOf(THTMLTAG tag) {
   THITEM item;
@@ -192,7 +191,7 @@ THITEM TagLooks::readPageTag(THTMLTAG tag, std::span<const THITEM> document) {
       for (const TagParam& param : item.params)
         if (merged().size() < kMostPageParams && !hasName(param.name)) pageParams_.push_back(param);
   THITEM page = tagOf(tag);
-  page.params = merged();
+  page.setParams(merged());
   TBLOCK value;
   if (GetTagParamValue(page, "link", value)) linkColor_ = ParseHtmlColor(value);
   if (GetTagParamValue(page, "text", value)) textColor_ = ParseHtmlColor(value);
@@ -234,9 +233,7 @@ void TagLooks::readAttributes(const THITEM& tag, uint32_t tagFlags, Style& style
   if (has("dir") && syntax::isAnyOf(value, {"ltr", "rtl"}))
     style.set(spRightToLeft, syntax::isSame(value, "rtl"), 0);
   if (tag.tag == htBdo) style.set(spOverride, 1, 0);
-  const auto isSet = [&](const char* name) {
-    return std::ranges::any_of(tag.params, [=](auto& p) { return syntax::isSame(p.name, name); });
-  };
+  const auto isSet = [&](std::string_view name) { return FindTagParam(tag, name) != nullptr; };
   const bool isShut = tagFlags & tiShut && !isSet("open");
   const bool isRaw = tag.tag == htTitle || tag.tag == htScript || tag.tag == htStyle;
   if (isShut || (!(tagFlags & tiForeign) && (isRaw || isSet("hidden"))) ||
@@ -269,14 +266,4 @@ Style TagLooks::readStyle(const THITEM& tag, const std::vector<Element>& outer, 
     style.imageUrl = own.imageUrl.empty() ? style.imageUrl : own.imageUrl;
   }
   return style;
-}
-
-Element TagLooks::readElement(const THITEM& tag, const std::vector<Element>& outer, uint32_t textStart,
-                              Style& style) {
-  Element element;
-  style = readStyle(tag, outer, element);
-  apply(style, textStart, element);
-  if (isBare(tag)) element.layout = 0;
-  element.textStart = textStart;
-  return element;
 }

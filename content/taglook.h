@@ -19,8 +19,6 @@ class TagLooks {
 
   // What a tag says that opens in such elements; `element` gets what style sheets call it by.
   Style readStyle(const THITEM& tag, const std::vector<Element>& outer, Element& element);
-  // The same as an element that begins at such a length of the text. `style` gets the rest.
-  Element readElement(const THITEM& tag, const std::vector<Element>& outer, uint32_t textStart, Style& style);
 
  private:
   void readAttributes(const THITEM& tag, uint32_t tagFlags, Style& style) const;
@@ -32,6 +30,10 @@ class TagLooks {
   bool isOldPage_ = true;
   int32_t textColor_ = 0, linkColor_ = 0x0000FF;
 };
+
+// Sets how an element with such a style changes the look of its text, which begins at some length, and how it
+// parts the text around it.
+void SetLook(const Style& style, const THITEM& tag, uint32_t textStart, Element& element);
 
 // An open tag without attributes.
 THITEM tagOf(THTMLTAG tag);

@@ -42,10 +42,9 @@ uint8_t* decodeHost(uint8_t* url, uint8_t* end) {
 
 }  // namespace
 
-bool GetTagParamValue(const THITEM& tag, std::string_view name, TBLOCK& value) {
+const TagParam* SearchTagParams(const THITEM& tag, std::string_view name) {
   const auto found = std::ranges::find_if(tag.params, [=](const TagParam& p) { return isParam(p, name); });
-  value = found == tag.params.end() ? TBLOCK{} : found->value.trimmed();
-  return !value.empty();
+  return found == tag.params.end() ? nullptr : &*found;
 }
 
 bool GetTagParamValue(TBLOCK tag, std::string_view name, TBLOCK& value) {

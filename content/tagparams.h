@@ -7,9 +7,20 @@
 #include "core/str.h"
 #include "core/tblock.h"
 
-// The value of the first attribute of that name ('~' in it fits any byte). False, value empty, when it is
-// absent or empty.
-bool GetTagParamValue(const THITEM& tag, std::string_view name, TBLOCK& value);
+// The first attribute of that name, in small letters ('~' behind its first letter fits any byte); null when
+// there is none.
+const TagParam* SearchTagParams(const THITEM& tag, std::string_view name);
+inline const TagParam* FindTagParam(const THITEM& tag, std::string_view name) {
+  const bool mayHave = tag.paramMarks & THITEM::markOf(static_cast<uint8_t>(name.front()), name.size());
+  return mayHave ? SearchTagParams(tag, name) : nullptr;
+}
+
+// Its value. False, value empty, when it is absent or empty.
+inline bool GetTagParamValue(const THITEM& tag, std::string_view name, TBLOCK& value) {
+  const TagParam* const param = FindTagParam(tag, name);
+  value = param ? param->value.trimmed() : TBLOCK{};
+  return !value.empty();
+}
 bool GetTagParamValue(TBLOCK tag, std::string_view name, TBLOCK& value);  // read from its text
 
 // Decodes a URL in place; raises `obfuscations` when it looks disguised.
