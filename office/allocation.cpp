@@ -1,10 +1,11 @@
 #include "office/allocation.h"
 
+#include "toolkit/inflate.h"
 #include "toolkit/purse.h"
 #include "toolkit/reader.h"
 
 void compound_secid_array_s::append(std::string_view bytes, uint32_t count) {
-  Purse::pay(uint64_t{4} * count);
+  Purse::pay(kForKept * sizeof(uint32_t) * count);
   Reader in(bytes);
   for (uint32_t i = 0; i < count; ++i) {
     uint32_t id = 0;
