@@ -85,9 +85,10 @@ struct HtmlFindings {
   uint32_t tinyAlphaCount = 0, emptyLinkCount = 0, smallWordCount = 0;
   bool imageBeforeText = false, linkedImageBeforeText = false;
   int32_t leadImageWidth = 0, leadImageHeight = 0;
-  bool isOverfull = false;  // it has more style rules than are looked at, or open elements that may hide text
-  bool isCovered = false;   // perhaps: some element may lie over any text, or take it elsewhere
-  int32_t styleValue = 0;   // words of text hidden in STYLE elements, less those of its rules
+  // It has more style rules, links or images than are looked at, or open elements that may hide text.
+  bool isOverfull = false;
+  bool isCovered = false;  // perhaps: some element may lie over any text, or take it elsewhere
+  int32_t styleValue = 0;  // words of text hidden in STYLE elements, less those of its rules
 
   TBLOCK title;
   std::array<TBLOCK, hmCount> metaValues;

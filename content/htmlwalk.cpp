@@ -1,9 +1,10 @@
 // ParseHtml: cuts a body into items, then interprets them in order.
+#include "content/htmlwalk.h"
+
 #include <algorithm>
 
 #include "content/emailmarkup.h"
 #include "content/htmlmeta.h"
-#include "content/htmlwalk.h"
 #include "content/outlookview.h"
 #include "content/tagparams.h"
 #include "core/compare.h"
@@ -11,8 +12,9 @@
 
 namespace {
 
-constexpr uint32_t kLongestRule = 8;  // what an HR writes: four dashes between line ends
-constexpr int kLittleText = 200;      // letters
+constexpr uint32_t kLongestRule = 8;   // what an HR writes: four dashes between line ends
+constexpr int kLittleText = 200;       // letters
+constexpr size_t kMostLinks = 60'000;  // of one page, and as many images: nobody writes so many
 
 // Whether a comment is a DOCTYPE of pages that keep to today's standards.
 bool isDoctypeOfToday(TBLOCK comment) {
@@ -123,11 +125,13 @@ uint32_t QxHtmlParse(TBLOCK html, THTMLCONTEXT& context, TQXDICO* dico, const TC
 uint32_t ParseHtml(WBLOCK source, std::span<const HtmlDocument> documents, THTMLCONTEXT& context,
                    TQXDICO* dico) {
   context.links.dico = context.images.dico = &dico->index();
+  context.links.most = context.images.most = kMostLinks;
   readItems(documents, source, context);
   HtmlWalk walk(context, source);
   walk.doItem();
   if (!documents.empty()) addOutlookText(walk, documents.front().charset);
   walk.endParsing();
+  context.isOverfull |= context.links.isFull() || context.images.isFull();
   return context.text.len;
 }
 

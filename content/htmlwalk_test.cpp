@@ -302,6 +302,18 @@ TEST_F(HtmlText, IsUnsureBehindItsLimits) {
   EXPECT_EQ(
       unsure("<style>" + repeated("* ", 300) + "p{display:none}</style>" + repeated("<b>", 600) + "<p>ab"),
       "ab");
+  std::string images, links;
+  for (int i = 0; i < 60'000; ++i) {
+    images += "<img srcset=" + std::to_string(i) + ">";
+    links += "<a href=" + std::to_string(i) + ">a</a>";
+  }
+  for (const std::string& many : {images, links}) {
+    parse(many.substr(many.find('>') + 1));
+    EXPECT_FALSE(context.isOverfull);
+    parse(many + "<img src=a><a href=a>a</a>");
+    EXPECT_TRUE(context.isOverfull);
+    EXPECT_LE(context.links.count() + context.images.count(), 60'001u);
+  }
   std::string rules = ".h{display:none}";
   for (int i = 0; i < 21'000; ++i) rules += ".c" + std::to_string(i) + "{color:red}";
   EXPECT_EQ(unsure("<style>" + rules + "</style>ab<b class=h>xq</b>"), "ab");

@@ -68,6 +68,8 @@ TLINKITEM* TLINKVECT::add(WBLOCK& url, TBLOCK text, STRVECT* subs, uint32_t dept
     return equal;
   }
 
+  if (isFull()) return &items_.back();
+
   TLINKITEM* const added = links_.emplace_back(&items_.emplace_back());
   parseLink(added->url, url, dico, hosts_);
   if (!text.empty()) added->texts.append(text);
@@ -152,6 +154,8 @@ void TIMGVECT::add(TBLOCK src, TBLOCK link, TBLOCK alt) {
   TIMGITEM* item;
   if (equal != last) {
     item = equal->second;
+  } else if (isFull()) {
+    return;
   } else {
     item = &images_.emplace_back();
     parseLink(item->image, src, dico, hosts_);

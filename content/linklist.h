@@ -29,6 +29,7 @@ class TLINKVECT {
 
  public:
   const HSTUFF* dico = nullptr;  // for parsing; not owned
+  size_t most = SIZE_MAX;        // different ones that are kept: each takes hundreds of bytes
 
   uint32_t count() const { return static_cast<uint32_t>(links_.size()); }
   auto begin() const { return Iterator(links_.begin()); }
@@ -39,6 +40,7 @@ class TLINKVECT {
   // Adds a link and returns its record, which stays where it is until del() or clear(). Trims and decodes
   // `url` in place. `subs` receives the URLs nested in it; null: they aren't looked for.
   TLINKITEM* add(WBLOCK& url, TBLOCK text, STRVECT* subs, uint32_t depth = 0);
+  bool isFull() const { return items_.size() >= most; }  // then the last record stands for all others
   void del(uint32_t i);
   // To delete many: mark each, which add() then passes over, and delete those marked at once.
   void markDeleted(uint32_t i);
@@ -70,6 +72,7 @@ struct TIMGITEM {
 class TIMGVECT {
  public:
   const HSTUFF* dico = nullptr;
+  size_t most = SIZE_MAX;  // different ones that are kept
 
   uint32_t count() const { return static_cast<uint32_t>(images_.size()); }
   auto begin() const { return images_.begin(); }
@@ -77,6 +80,7 @@ class TIMGVECT {
   const TIMGITEM* get(uint32_t i) const { return i < images_.size() ? &images_[i] : nullptr; }
 
   void add(TBLOCK src, TBLOCK link, TBLOCK alt);
+  bool isFull() const { return images_.size() >= most; }
   void clear();
   void getdHttpTldList(TBLOCKVECT& out) const;
 

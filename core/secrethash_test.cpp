@@ -17,7 +17,7 @@ TEST(SecretHash, IsThePolynomialOfTheFoldedText) {
       uint64_t term = 0;
       for (size_t n = text.size() - place < 3 ? 1 : 3, k = 0; k < n; ++k)
         term |= uint64_t{TBLOCK::LowerConvTable[static_cast<uint8_t>(text[place++])]} << 8 * k;
-      expected = (expected * point + term) % 0x7FFFFFFF;
+      expected = (expected + term) % 0x7FFFFFFF * point % 0x7FFFFFFF;
     }
     ASSERT_EQ(secretHash(toBlock(text), TBLOCK::LowerConvTable), expected) << i;
   }

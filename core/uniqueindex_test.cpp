@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <ctime>
 #include <string>
 
 namespace {
@@ -29,6 +30,21 @@ TEST(UniqueIndex, FindsTheFirstEqualEntryInListsOfEveryLength) {
   index.clear();
   EXPECT_EQ(find("NEW", false), 0);
   EXPECT_EQ(find("w0", false), -1);
+}
+
+// Those of three bytes were put side by side.
+TEST(UniqueIndex, FindsShortTextsFast) {
+  std::vector<std::string> list;
+  UniqueIndex index;
+  const std::clock_t start = std::clock();
+  for (int i = 0; i < 1 << 18; ++i) {
+    const std::string text{static_cast<char>(i), static_cast<char>(i >> 14), static_cast<char>(i >> 6 & ~3)};
+    if (index.findOrAdd(toBlock(text), TBLOCK::NoConvTable, list.size(),
+                        [&](uint32_t n) { return toBlock(list[n]); }) < 0)
+      list.push_back(text);
+  }
+  EXPECT_EQ(list.size(), 1u << 18);
+  EXPECT_LT((std::clock() - start) / CLOCKS_PER_SEC, 5);  // it took minutes
 }
 
 TEST(UniqueIndex, TakesInWhatTheListAppends) {

@@ -26,9 +26,10 @@ uint32_t ParseEmailAddresses(TBLOCK list, TMAILBOXVECT& out, const HSTUFF* dico)
 }
 
 uint32_t ParseEmailAddresses(const TBLOCKVECT& texts, TMAILBOXVECT& out, const HSTUFF* dico) {
+  constexpr uint32_t kMost = 50'000;  // each takes more than a hundred bytes
   const uint32_t before = out.count();
   for (const TBLOCK text : texts)
-    if (!text.empty()) out.add(ParseMailBox(text, dico));
+    if (!text.empty() && out.count() < kMost) out.add(ParseMailBox(text, dico));
   return out.count() - before;
 }
 
