@@ -23,14 +23,17 @@ constexpr CharTable<uint8_t> kLetters = [] {
   return letters;
 }();
 
-// What mail hosts write into their reports.
-constexpr std::string_view kReportWords =
+// What mail hosts write into their reports, and shops below their letters.
+constexpr std::string_view kHarmlessWords =
     "reporting mta dns postfix queue arrival date original final recipient rcpt rfc message mail "
     "envelope sender from action failed delayed delivered status remote received diagnostic code smtp "
     "last attempt will retry until user unknown feedback type auth failure agent version "
     "authentication results source domain delivery result reported disposition automatic manual "
     "displayed mon tue wed thu fri sat sun jan feb mar apr may jun jul aug sep oct nov dec utc gmt pst "
-    "pdt";
+    "pdt "
+    "all rights reserved alle rechte vorbehalten rechten voorbehouden tous droits r\xE9serv\xE9s tutti "
+    "diritti "
+    "riservati todos los derechos reservados direitos";
 
 // Calls f with hashes of a text's words, which nobody outside this process can foresee, and whether the word
 // names a host. Of a URL only the host counts.
@@ -94,7 +97,7 @@ bool saysMore(const TQXMSG& message, const ShownTexts& reading) {
   if (!std::ranges::all_of(reading.documents, &HtmlDocument::isPlain)) return true;
   // Only what is judged with the main text is known: anybody can write the same words where nobody sees them.
   const TBLOCK texts[] = {message.body.content, message.header.hdrSubject, message.header.hdrFrom};
-  static const WordSet ofReports = wordsOf({{toBlock(kReportWords)}}, 0);
+  static const WordSet harmless = wordsOf({{toBlock(kHarmlessWords)}}, 0);
   std::vector<TBLOCK> hosts;
   for (const TLINKITEM& link : *message.links.linksInUse) hosts.push_back(link.url.host);
   for (const TIMGITEM& image : message.htmlContext.images) hosts.push_back(image.image.host);
@@ -107,7 +110,7 @@ bool saysMore(const TQXMSG& message, const ShownTexts& reading) {
   for (const HtmlDocument& document : reading.documents) {
     forWords(document.text, [&](uint32_t word, bool isOfHost) {
       ++place;
-      if ((isOfHost && knownHosts.has(word)) || !known.add(word) || ofReports.has(word)) return;
+      if ((isOfHost && knownHosts.has(word)) || !known.add(word) || harmless.has(word)) return;
       isMuch |= ++count >= 3 && place - beforeLast < kAmong;
       beforeLast = std::exchange(last, place);
     });

@@ -15,6 +15,7 @@ TEST(Readings, HonestAlternativesSayTheSame) {
        false},
       {"See <a href='http://www.shop.com/sale'>here</a>", "See here: http://cheap.pills.example/", true},
       {"Dear Ann", "Dear Ann, cheap pills online", true},
+      {"Dear Ann, see you tomorrow", "Dear Ann, see you tomorrow. All rights reserved", false},
       {"Dear Ann, see you tomorrow. Give my best wishes to the others",
        "Dear Ann, see you tomorrow, the 5th of May. Give my best wishes to all the others", false},
       {"Dear Ann", ten + "buy " + ten + "cheap " + ten + "pills " + ten, true},
