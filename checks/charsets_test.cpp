@@ -77,6 +77,11 @@ TEST(Charsets, ForeignScriptsAreToldFromAccentsAndSymbols) {
        "please?\n\n"
        "С уважением,\nСергей Волков, начальник отдела закупок\nООО Балтийские насосы, г. Калининград",
        0, ""},
+      {"Hello 王小明,\n\nCould we meet on Thursday instead of Friday? I have to see a doctor.\n\n"
+       "此邮件仅供收件人使用。如果您误收此邮件，请立即通知发件人并将其删除。本邮件及其附件可能含有保密信息。",
+       0, ""},
+      {"您好 Ann,\n\n您有四封未收到的信件。这是由于服务器延迟造成的，请在下面进行更正。", 0,
+       "Asian text (200);Non-latin Language (300)"},
       {"Emmaさん、ご注文ありがとうございます。商品は明日発送します。", 0, ""},
       {"Many thanks, Иван Петров, начальник отдела закупок", 0, ""},
 

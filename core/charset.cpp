@@ -222,7 +222,8 @@ class InternalText {
     charset_.zones[Cp1252Zones[CHUNK_GREEK]] += greek_;
     charset_.zones[Cp1252Zones[CHUNK_CYRILLIC]] += cyrillic_;
     charset_.foreignInWords += foreign_;
-    charset_.lookAlikesAhead += ahead_;
+    charset_.aheadOfName += aheadOfName_;
+    charset_.aheadOfText += aheadOfText_;
   }
 
   void operator()(uint32_t cp) {
@@ -232,13 +233,15 @@ class InternalText {
       const uint8_t b = kInternalBytes[cp], script = scriptMarker(cp);
       greek_ += script == CHUNK_GREEK && b != script;
       cyrillic_ += script == CHUNK_CYRILLIC && b != script;
-      if (b == script && !hasForeign_) {
-        hasForeign_ = true;
-        ahead_ = greek_ + cyrillic_;
-      }
+      const bool looksLatin = script != CHUNK && b != script;
+      aheadOfName_ += looksLatin && !others_;
+      aheadOfText_ += looksLatin && others_ <= kForeignName;
+      others_ += b == script;
       // A vowel sign of Hebrew or Hindi on a Latin letter.
       foreign_ += b == kNothing && script == CHUNK && cp < 0x1100 && end_ != source_.ptr &&
                   BitChars[end_[-1]] & bitAlpha;
+    } else {
+      others_ += cp >= 0x3000 && cp < 0xE000;
     }
     uint8_t* const behind = AppendCharacter(cp, source_.ptr, end_);
     if (behind == end_ && charset_.isHtml)
@@ -264,8 +267,9 @@ class InternalText {
   TCharset& charset_;
   const WBLOCK source_;
   uint8_t* end_;
-  uint32_t greek_ = 0, cyrillic_ = 0, foreign_ = 0, ahead_ = 0;
-  bool hasMarks_ = false, hasForeign_ = false;
+  uint32_t greek_ = 0, cyrillic_ = 0, foreign_ = 0, others_ = 0;
+  uint32_t aheadOfName_ = 0, aheadOfText_ = 0;
+  bool hasMarks_ = false;
 };
 
 // Converts the bytes from `first` (0x80 or above) on in place.
@@ -558,7 +562,8 @@ void TCharset::addZoneCounts(const TCharset& other) {
   for (size_t z = 0; z < std::size(zones); ++z) zones[z] += other.zones[z];
   foreign += other.foreign;
   foreignInWords += other.foreignInWords;
-  lookAlikesAhead += other.lookAlikesAhead;
+  aheadOfName += other.aheadOfName;
+  aheadOfText += other.aheadOfText;
 }
 
 bool TCharset::checkZone(uint32_t zone) const {

@@ -26,6 +26,9 @@ enum DoubleByteCharset : uint16_t { kBig5, kGb2312, kEucJp, kEucKr, kEucCn, kShi
 // What a conversion does with marks of direction (core/direction.h).
 enum DirectionMarks : uint8_t { dmDropped, dmObeyed, dmKept };
 
+// So many letters of another script may be a name in a Latin text.
+constexpr uint32_t kForeignName = 10;
+
 struct TCharset {
   TBLOCK name;  // as it stands in the message, not owned
   uint16_t index = 0;
@@ -34,9 +37,10 @@ struct TCharset {
   // In HTML a character that nobody sees makes another name of that of a tag, so a NUL takes its place: who
   // reads the text drops it.
   bool isHtml = false;
-  uint32_t foreign = 0;          // letters of other scripts than Latin that have no look-alike,
-  uint32_t foreignInWords = 0;   // and those that stand in Latin words
-  uint32_t lookAlikesAhead = 0;  // letters of other scripts that look Latin, ahead of the first that doesn't
+  uint32_t foreign = 0;         // letters of other scripts than Latin that have no look-alike,
+  uint32_t foreignInWords = 0;  // and those that stand in Latin words
+  // Those that have one, ahead of the first that has none, and of the first that is more than a name.
+  uint32_t aheadOfName = 0, aheadOfText = 0;
 
   DirectionMarks directionMarks = dmDropped;
   bool hasDirectionMarks = false;  // some were kept, and no other byte of the text looks like one

@@ -24,21 +24,40 @@ uint32_t countLetters(TBLOCK text) {
   return static_cast<uint32_t>(std::ranges::count_if(text, [](uint8_t c) { return isAny(c, bitLetter); }));
 }
 
-// Counts the Latin letters of a text that its charset has converted, but not counted yet.
+uint32_t less(uint32_t letters, uint32_t others) {
+  return letters - std::min(letters, others);
+}
+
+// The Latin letters above a text in another script, and where this begins. `charset` has converted the text.
+uint32_t lettersAbove(TBLOCK text, const TCharset& charset, const uint8_t*& foreign) {
+  const auto above = [&](const uint8_t* place, uint32_t lookAlikes) {
+    return less(countLetters(TBLOCK::between(text.begin(), place)), lookAlikes);
+  };
+  foreign = firstForeignLetter(text);
+  const uint32_t first = above(foreign, charset.aheadOfName);
+  // It may be a name with which a letter in Latin begins.
+  constexpr uint32_t shortLetter = 40;
+  const uint8_t* next = foreign;
+  for (uint32_t i = 0; i < kForeignName && next != text.end(); ++i)
+    next = firstForeignLetter(TBLOCK::between(next + 1, text.end()));
+  const uint32_t all = above(next, charset.aheadOfText);
+  if (next == text.end() || all < first + shortLetter) return first;
+  foreign = next;
+  return all;
+}
+
 LatinLetters countLatin(TBLOCK text, const TCharset& charset) {
   constexpr uint32_t shortest = 4;  // shorter words are often look-alikes alone
-  const uint8_t* const foreign = firstForeignLetter(text);
-  LatinLetters found{.hasForeign = foreign != text.end()};
+  const uint32_t latin = less(countLetters(text), charset.zones[zCyrillic] + charset.zones[zGreek]);
+  const uint8_t* foreign = nullptr;
+  LatinLetters found{.above = std::min(latin, lettersAbove(text, charset, foreign))};
+  found.hasForeign = foreign != text.end();
   for (TBLOCK rest = text, word; !(word = nextWord(rest, bitWhite)).empty();) {
     if (!isAny(word.back(), bitLetter) && !isForeignLetter(word.back())) --word.len;
     if (word.len < shortest || !word.all(bitLetter)) continue;
     found.inWords += word.len;
     if (word.begin() > foreign) found.below += word.len;
   }
-  const auto less = [](uint32_t letters, uint32_t others) { return letters - std::min(letters, others); };
-  const uint32_t latin = less(countLetters(text), charset.zones[zCyrillic] + charset.zones[zGreek]);
-  found.above =
-      std::min(latin, less(countLetters(TBLOCK::between(text.begin(), foreign)), charset.lookAlikesAhead));
   found.below = std::min(latin - found.above, found.below);
   return found;
 }

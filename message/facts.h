@@ -160,12 +160,12 @@ struct FactsOfHeader {
   ShapeFacts shapes;
 };
 
-// Latin letters of a text, by where they stand.
+// Latin letters of a text, by where they stand. Counted when it or the Subject has another script, too.
 struct LatinLetters {
   bool hasForeign = false;  // some word is in another script
-  uint32_t above = 0;       // the first of these; all letters without one
+  uint32_t above = 0;       // the text in this script, which may have a name before; all letters without one
   uint32_t inWords = 0;     // in words of some length, since short ones may be look-alikes of others
-  uint32_t below = 0;       // those of them that stand below the first foreign one
+  uint32_t below = 0;       // those of them that stand below
 };
 
 struct BodyFacts {
