@@ -75,6 +75,13 @@ uint64_t priceOf(TBLOCK text) {
   return text.len / 2 + kForTag * tags + kForDot * dots;
 }
 
+// What a page takes that names more links and images than honest ones do. It stays while others are judged.
+uint64_t priceOfLinks(const THTMLCONTEXT& page) {
+  constexpr uint64_t kUsual = 3000, kForLink = 30;
+  const uint64_t count = uint64_t{page.links.count()} + page.images.count();
+  return count > kUsual ? kForLink * (count - kUsual) : 0;
+}
+
 // Reads the body. False when it isn't the main one and its texts are more than the budget pays for.
 bool readBody(TQXMSG& message) {
   if (message.body.parsed) return true;
@@ -86,6 +93,7 @@ bool readBody(TQXMSG& message) {
     if (!budget->pay(price)) return false;
   }
   message.parseBody();
+  budgetOf(message).pay(priceOfLinks(message.htmlContext));
   return true;
 }
 

@@ -160,6 +160,7 @@ WBLOCK PageLinks::baseUrl(WBLOCK text) {
   cutBefore(url, std::not_fn(isSlash));
 
   STR resolved;
+  resolved.reserve(size_t{prefix.len} + 1 + url.len);
   TBLOCK::AppendBlockToStr(prefix, resolved);
   if (!resolved.ends_with('/')) resolved += '/';
   TBLOCK::AppendBlockToStr(url, resolved);
