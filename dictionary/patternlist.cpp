@@ -8,6 +8,7 @@ namespace {
 constexpr uint32_t kFew = 64;  // patterns that need no rows
 constexpr uint32_t kRows = 1 << 16;
 constexpr uint32_t kLetters = 4;  // that name a row
+constexpr uint32_t kShort = 16;   // bytes of a text that hardly repeats itself
 
 // A bit for each pair of neighbours, many pairs to a bit. What a text contains has no bit that the text
 // lacks.
@@ -69,7 +70,9 @@ TBLOCK PatternList::find(TBLOCK text) const {
         first = number;
   };
   search(0);
-  if (rows_.size() > 1) {
+  if (rows_.size() > 1 && text.len <= kShort) {
+    forRows(text, search);
+  } else if (rows_.size() > 1) {
     std::bitset<1 + kRows> searched;  // a text may repeat itself
     forRows(text, [&](uint32_t row) {
       if (!searched[row]) search(row);

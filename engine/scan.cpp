@@ -14,6 +14,7 @@
 #include "engine/debugcopy.h"
 #include "message/fieldwriters.h"
 #include "mime/header.h"
+#include "regex/searchpurse.h"
 
 namespace {
 
@@ -161,6 +162,7 @@ int QxScanMessageInternal(QXSCANPARAMS* record, RO_CONTEXT* context, TQXMSG* reu
   if (!reused) own = std::make_unique<TQXMSG>();
   TQXMSG& message = reused ? *reused : *own;
   if (!prepare(message, in, context)) return QX_ERROR_KEYWORDS;
+  const SearchPurse searches;
   STR version;
   message.getQXVersion(version);
   writeText(in.version, in.versionSize, version);

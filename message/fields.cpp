@@ -29,7 +29,8 @@ void give(const STRVECT& values, TBLOCKVECT& out) {
 #define FACT(path) READER(give(message.path, out))
 // Of a name its beginning: patterns that look for one piece of it in another take long for more.
 #define NAME(path) READER(give(message.path.first(4096), out))
-#define ALWAYS(path) READER(out.append(message.path.block()))  // a string, even when it is empty
+#define START_OF_LIST(path) READER(give(message.path.first(65536), out))  // more than a thousand recipients
+#define ALWAYS(path) READER(out.append(message.path.block()))             // a string, even when it is empty
 #define RELAY(which, part) READER(if (message.relays.which) give(message.relays.which->part, out))
 #define RELAY_SHAPE(which) \
   READER(if (message.relays.which) out.append(message.relayShape(*message.relays.which)))
@@ -200,7 +201,7 @@ constexpr struct {
     {"Comments", FACT(htmlContext.comments)},
     {"Date", FACT(header.hdrDate)},
     {"Agent", FACT(header.hdrUserAgent)},
-    {"To", FACT(header.hdrTo)},
+    {"To", START_OF_LIST(header.hdrTo)},
     {"AdnRecip", FACT(shapes.adnRecip)},
     {"Counts", FACT(marks.counts)},
     {"AddrWords", addressWords},

@@ -26,7 +26,8 @@ bool receivingHost(TBLOCK value, TBLOCK& host) {
 }  // namespace
 
 void parseReceivedFields(const TQXMSG& message, RelayFacts& relays) {
-  for (uint32_t i = relays.receivedValues.count(); i--;) {
+  constexpr uint32_t kMost = 1000;  // the last ones: hosts refuse mail that loops long before
+  for (uint32_t i = std::min(relays.receivedValues.count(), kMost); i--;) {
     BLOCKRECEIVED& record = relays.received.emplace_back(relays.receivedValues[i], message.pool);
     if (record.isSmtpComment()) continue;
     if (relays.originIp.empty() && !record.fromIp.empty() && !isReservedIp(record.fromIp)) {

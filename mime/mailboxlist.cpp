@@ -26,7 +26,7 @@ uint32_t ParseEmailAddresses(TBLOCK list, TMAILBOXVECT& out, const HSTUFF* dico)
 }
 
 uint32_t ParseEmailAddresses(const TBLOCKVECT& texts, TMAILBOXVECT& out, const HSTUFF* dico) {
-  constexpr uint32_t kMost = 50'000;  // each takes more than a hundred bytes
+  constexpr uint32_t kMost = 10'000;  // each takes hundreds of bytes, and lists ask for all of them
   const uint32_t before = out.count();
   for (const TBLOCK text : texts)
     if (!text.empty() && out.count() < kMost) out.add(ParseMailBox(text, dico));

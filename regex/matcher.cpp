@@ -1,10 +1,21 @@
 #include "regex/matcher.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "regex/character.h"
 
 using Code = zb_reg_errcode_t;
+
+// Up to the limit of a search.
+bool zb_regex_matcher::take_more() {
+  if (!std::exchange(may_take_, false)) return false;
+  const int64_t most = least_work - free_work + (work_per_byte - free_per_byte) * len_;
+  const int64_t more = is_paid_ ? most : taken_ = SearchPurse::take(most);
+  granted_ += more;
+  work_ += more;
+  return work_ >= 0;
+}
 
 // ---- Atoms
 

@@ -109,7 +109,7 @@ zb_reg_errcode_t search_text(const zb_regex& re, const uint8_t* text, uint32_t l
     if (re.group_count > inline_pairs) many.resize(re.group_count);
     pairs = many.empty() ? few : many.data();
   }
-  Matcher matcher(re, text, len, pairs);
+  Matcher matcher(re, text, len, pairs, work);
   const auto begin = [&](bool thorough) {
     if (pairs) std::fill_n(pairs, re.group_count, zb_regmatch_t{-1, -1});
     matcher.begin(thorough);

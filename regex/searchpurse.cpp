@@ -1,0 +1,3 @@
+#include "regex/searchpurse.h"
+
+constinit thread_local SearchPurse* SearchPurse::open_ = nullptr;
