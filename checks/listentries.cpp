@@ -5,7 +5,6 @@
 #include <algorithm>
 #include <cstdio>
 
-#include "content/tagparams.h"
 #include "content/url.h"
 #include "core/ascii.h"
 #include "core/charset.h"

@@ -37,12 +37,11 @@ struct Element {
   NameMarks marks;  // of its names and those of all elements around it
   LookChange change;
   Look look;
-  // A box in the text parts it only when it shows something: the length of the visible text when it began,
-  // and the flags of the context that tell which separators were owed then.
-  bool isApart = false;
-  bool isGap = false;    // but it is as wide as a blank without anything in it
-  bool isAside = false;  // besides, it is shown at a side of the text, or before it
-  uint32_t textStart = 0, owed = 0;
+  uint32_t textStart = 0;  // the length of the visible text when it began,
+  uint32_t owed = 0;       // and which flags of hcfSeparators were set then
+  bool isApart = false;    // a box in the text, which parts it only when it shows something,
+  bool isGap = false;      // or is as wide as a blank without anything in it
+  bool isAside = false;    // such a box that is shown at a side of the text, or before it
   bool isDrawnBack = false;  // perhaps over the blank before it or in it
 
   uint32_t parts() const { return look.isGone ? 0 : layout; }

@@ -9,16 +9,7 @@ void THTMLCONTEXT::clear() {
   images.clear();
   links.clear();
   images.dico = links.dico = nullptr;
-  unsureText.clear();
-  unsurePieces.clear();
-  orphanText.clear();
   unsubs.clear();
-  styleText.clear();
-  emailMarkup.clear();
-  for (STRVECT* strings : {&nestedUrls, &resolvedUrls, &imageSizes}) strings->empty();
-  for (TBLOCKVECT* views :
-       {&tags, &orphanTexts, &titles, &invisibleTexts, &comments, &classes, &names, &backgroundImages})
-    views->empty();
 }
 
 void THTMLCONTEXT::addInvisible(TBLOCK hidden) {

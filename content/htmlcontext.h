@@ -12,15 +12,18 @@
 #include "content/htmldocument.h"
 #include "content/htmllexer.h"
 #include "content/linklist.h"
-#include "content/unsublinks.h"
+#include "content/unsubscribe.h"
 #include "core/block.h"
 #include "core/charset.h"
 #include "core/hashfile.h"
+#include "core/reusedvector.h"
 #include "core/strvect.h"
 #include "core/tblockvect.h"
 #include "dictionary/tqxdico.h"
 #include "ostrel_export.h"
 
+// Flags of a page. Those that tell of something open, of the last text or of what is owed are for the walk
+// over the page, and mean nothing behind it.
 OSTREL_CONSTANT uint32_t hcfNotEmpty = 0x1;  // visible text was met
 OSTREL_CONSTANT uint32_t hcfAnchor = 0x2;    // an anchor is open
 OSTREL_CONSTANT uint32_t hcfHtmlOpened = 0x4;
@@ -70,7 +73,7 @@ struct HtmlPatterns {
   STR tags, tables;
 };
 
-// The plain values of a context.
+// What a page tells. It is renewed by value, so no member is listed anywhere to be reset.
 struct HtmlFindings {
   uint32_t flags = 0;
   TBLOCK text;             // the visible text
@@ -90,11 +93,26 @@ struct HtmlFindings {
   bool isCovered = false;  // perhaps: some element may lie over any text, or take it elsewhere
   int32_t styleValue = 0;  // words of text hidden in STYLE elements, less those of its rules
 
-  TBLOCK title;
+  TBLOCK title;  // of the TITLE element
   std::array<TBLOCK, hmCount> metaValues;
   TCharset charset;    // given by META
   TBLOCK anchorImage;  // the last one in an anchor
   TBLOCK bodyBackgroundCid;
+
+  // Text that a look may hide or not, with the words in `text` that it is a part of; and where it stands
+  // there, if it is seen when nothing hides it.
+  std::string unsureText;
+  ReusedVector<TBLOCK> unsurePieces;
+  TBLOCKVECT invisibleTexts;
+  TBLOCKVECT orphanTexts;  // words of anchor texts
+  std::string orphanText;  // the single letters among them, joined; at most 100
+  TBLOCKVECT titles;       // the texts of "title" and "alt" in tags
+  TBLOCKVECT tags;         // at most 1,000
+  TBLOCKVECT comments, classes, names, backgroundImages;
+  STRVECT imageSizes;  // distinct "WxH", sorted, at most 32
+  STRVECT nestedUrls, resolvedUrls;
+  STR styleText;
+  STR emailMarkup;  // as JSON
 };
 
 // Words of an invisible text: two letters and more, without signs.
@@ -114,30 +132,14 @@ struct THTMLCONTEXT : HtmlFindings {
   void writePatterns(HtmlPatterns& out) const;  // as long as the body lasts
   void listTagParams(STRVECT& out) const;       // the settings in tags, each once; likewise
 
+  // These are emptied by clear().
   BLOCK textBuffer;  // of `text`
   std::vector<THITEM> items;
   std::vector<TagParam> params;  // of all items
-
-  HASHCOUNT badTags;  // tags that don't exist
-  TBLOCKVECT tags;    // at most 1,000
-
+  HASHCOUNT badTags;             // tags that don't exist
   TIMGVECT images;
   TLINKVECT links;
-  STRVECT nestedUrls, resolvedUrls;
-  // Text that a look may hide or not, with the words in `text` that it is a part of; and where it stands
-  // there, if it is seen when nothing hides it.
-  std::string unsureText;
-  std::vector<TBLOCK> unsurePieces;
-  std::string orphanText;  // single letters of anchor texts, at most 100
-  TBLOCKVECT orphanTexts;  // words of anchor texts
-  TBLOCKVECT titles;       // titles and alternative texts
-  TBLOCKVECT invisibleTexts;
-  STRVECT imageSizes;  // distinct "WxH", sorted, at most 32
-  TBLOCKVECT comments, classes, names, backgroundImages;
   UnsubLinks unsubs;
-
-  STR styleText;
-  STR emailMarkup;  // as JSON
 };
 
 // Interprets the documents of a text as one body, in the internal form. The text is rewritten and must last

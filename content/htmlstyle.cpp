@@ -319,6 +319,7 @@ struct Property {
   int32_t initial = kNoValue;  // where elements have it from those around them
   bool hasWords = false;       // for values
 };
+// Lines of one name stand together.
 constexpr Property kProperties[] = {
     {"color", spColor, readColor, 0},
     {"background", spBackground, nullptr},
@@ -686,15 +687,11 @@ const Style& KnownStyles::get(WBLOCK text, bool isOldPage) {
   uint32_t hash = text.len;
   for (uint32_t i = 0; i < 8 && text.len; ++i) hash = hash * 31 + text[uint64_t{text.len} * i / 8];
   Entry& entry = entries_[(hash ^ hash >> 8) % entries_.size()];
-  if (!entry.text.equals(text)) {
-    entry = {text, {}};
+  if (!entry.text.equals(text) || entry.isOldPage != isOldPage) {
+    entry = {text, {}, isOldPage};
     entry.style.read(text, kInlineStyle, isOldPage);
   }
   return entry.style;
-}
-
-void KnownStyles::clear() {
-  for (Entry& entry : entries_) entry.text = {};
 }
 
 WBLOCK WithoutEscapes(WBLOCK style) {

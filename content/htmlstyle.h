@@ -33,7 +33,9 @@ WBLOCK WithoutEscapes(WBLOCK style);
 // Overwrites the comments of a style text with blanks.
 void BlankComments(WBLOCK style);
 
-// What decides whether text can be seen, and where words end.
+// What decides whether text can be seen, and where words end: kProperties (htmlstyle.cpp) tells which
+// property of a style says it, SetLook (taglook.cpp) what follows for the text. Of a property that only may
+// hide text the name is enough, in styledoubts.cpp.
 enum StyleProp : uint8_t {
   spColor,
   spBackground,
@@ -120,13 +122,13 @@ class Style {
 // The style attributes of a body that were read last, since many elements share theirs.
 class KnownStyles {
  public:
-  const Style& get(WBLOCK text, bool isOldPage);  // which must last
-  void clear();
+  const Style& get(WBLOCK text, bool isOldPage);  // the text must last
 
  private:
   struct Entry {
     TBLOCK text;
     Style style;
+    bool isOldPage = false;
   };
   std::array<Entry, 128> entries_;
 };

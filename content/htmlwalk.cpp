@@ -94,7 +94,7 @@ void readItems(std::span<const HtmlDocument> documents, WBLOCK source, THTMLCONT
 }
 
 // Reads the text for Outlook in comments where there is little else to read.
-void addOutlookText(HtmlWalk& walk, const TCharset* given) {
+void addOutlookText(HtmlWalk& walk, WBLOCK source, const TCharset* given) {
   THTMLCONTEXT& page = walk.page;
   int letters = 0;
   for (const uint8_t c : page.text)
@@ -108,7 +108,7 @@ void addOutlookText(HtmlWalk& walk, const TCharset* given) {
   const uint32_t limit = page.textLimit, found = page.flags & kDocumentFlags;
   const bool wasCovered = page.isCovered;  // nobody else sees its boxes
   const size_t first = page.items.size();
-  readItems(hidden, walk.source, page);
+  readItems(hidden, source, page);
   page.textLimit = limit;
   walk.doItem(first);
   page.setFlag(kDocumentFlags, false);
@@ -129,20 +129,20 @@ uint32_t ParseHtml(WBLOCK source, std::span<const HtmlDocument> documents, THTML
   readItems(documents, source, context);
   HtmlWalk walk(context, source);
   walk.doItem();
-  if (!documents.empty()) addOutlookText(walk, documents.front().charset);
+  if (!documents.empty()) addOutlookText(walk, source, documents.front().charset);
   walk.endParsing();
   context.isOverfull |= context.links.isFull() || context.images.isFull();
   return context.text.len;
 }
 
-HtmlWalk::HtmlWalk(THTMLCONTEXT& context, WBLOCK html)
+HtmlWalk::HtmlWalk(THTMLCONTEXT& context, WBLOCK source)
     : page(context),
-      source(html),
       text(page, source),
       links(page, source, text),
       images(page, source, text, links),
-      sheets(page, source, text),
-      looks(sheets, source) {}
+      source_(source),
+      sheets_(page, source, text),
+      looks_(sheets_.styles, source) {}
 
 void HtmlWalk::beginDocument(const THITEM* first) {
   text.beginDocument();
@@ -153,18 +153,18 @@ void HtmlWalk::beginDocument(const THITEM* first) {
   bool isOldPage = true;
   for (const THITEM* item = first; isBefore(*item) && isOldPage; ++item)
     isOldPage = !isDoctypeOfToday(item->text);
-  sheets.beginDocument(isOldPage);
-  looks.beginDocument(isOldPage);
+  sheets_.beginDocument(isOldPage);
+  looks_.beginDocument(isOldPage);
   // These count for all of a document, wherever they stand.
   const THITEM* end = first;
   for (; end->kind != hikEnd; ++end)
     if (end->kind == hikStyle)
-      sheets.parseStyle(*end);
+      sheets_.parseStyle(*end);
     else if (end->kind == hikOpen && end->tag == htBase)
       links.readBase(*end);
   for (const THTMLTAG tag : {htHtml, htBody})
-    if (const THITEM all = looks.readPageTag(tag, {first, end});
-        !all.params.empty() || !sheets.styles.empty())
+    if (const THITEM all = looks_.readPageTag(tag, {first, end});
+        !all.params.empty() || !sheets_.styles.empty())
       openElement(all);
 }
 
@@ -197,7 +197,7 @@ void HtmlWalk::doItem(size_t first) {
       case hikTitle: {
         TBLOCK& title = page.title = elementText(item.text);
         title.len =
-            static_cast<uint32_t>(std::remove(source.at(title.ptr), source.at(title.end()), 0) - title.ptr);
+            static_cast<uint32_t>(std::remove(source_.at(title.ptr), source_.at(title.end()), 0) - title.ptr);
         addRawText(item);
         break;
       }
@@ -233,7 +233,7 @@ void HtmlWalk::addText(const THITEM& item) {
 
 void HtmlWalk::addRawText(const THITEM& element) {
   Element raw;
-  const Style style = looks.readStyle(element, elements.all(), raw);
+  const Style style = looks_.readStyle(element, elements.all(), raw);
   if (style.get(spDisplay, sdNone) == sdNone && !(style.doubts & ldDisplay)) return;
   std::string shown(elementText(element.text).view());
   text.addUnsureLine(DecodeBlockEntities(writable(shown)), elements.look());

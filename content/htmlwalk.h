@@ -10,33 +10,35 @@
 #include "content/stylesheet.h"
 #include "content/taglook.h"
 
-struct HtmlWalk {
+class HtmlWalk {
+ public:
   // The items of the page are read. The source is rewritten.
   HtmlWalk(THTMLCONTEXT& page, WBLOCK source);
 
-  void doItem(size_t first = 0);  // from that one on
+  void doItem(size_t first = 0);  // that one and all behind it
   void endParsing();
 
-  void openTag(const THITEM& tag);
-  void closeTag(const THITEM& tag);
-  bool openElement(const THITEM& tag);  // false when browsers ignore the tag
-
+  // What tags change.
   THTMLCONTEXT& page;
-  WBLOCK source;
   ElementStack elements;  // that are open
   PageText text;
   PageLinks links;
   PageImages images;
-  StyleSheets sheets;
-  TagLooks looks;
   uint32_t markupCount = 0;  // elements looked into for microdata
 
  private:
   void beginDocument(const THITEM* first);
-  void addText(const THITEM& item);
-  void addRawText(const THITEM& element);  // of TITLE, SCRIPT and STYLE, if a page shows it
+  void openTag(const THITEM& tag);
+  void closeTag(const THITEM& tag);
+  bool openElement(const THITEM& tag);  // false when browsers ignore the tag
   void closeElement(const THITEM& tag);
+  void addText(const THITEM& item);
+  void addRawText(const THITEM& element);      // of TITLE, SCRIPT and STYLE, if a page shows it
   void endListAt(const THITEM& tag);           // that a part of the table around it ends
   void addShownAttributes(const THITEM& tag);  // of the element that has opened
   void addTag(const THITEM& tag);
+
+  WBLOCK source_;
+  StyleSheets sheets_;
+  TagLooks looks_;
 };

@@ -625,4 +625,14 @@ TEST_F(HtmlText, TextsThatArentShown) {
   EXPECT_THAT(links(), ElementsAre("http://AB.com/|HttpRefresh"));
 }
 
+// Two documents of a body may keep to different rules.
+TEST_F(HtmlText, ReadsEqualStylesByTheDocumentTheyStandIn) {
+  std::string first = "<!DOCTYPE html><b style=color:ffffff>ab</b>", second = "<b style=color:ffffff>cd</b>";
+  std::string body = first + second;
+  const TBLOCK all = toBlock(body), today = all.first(static_cast<uint32_t>(first.size()));
+  ParseHtml(writable(body), {{HtmlDocument{today}, HtmlDocument{all.from(today.len)}}}, context, &dictionary);
+  EXPECT_EQ(context.text.view(), "ab");
+  EXPECT_THAT(texts(context.invisibleTexts), ElementsAre("cd"));
+}
+
 }  // namespace

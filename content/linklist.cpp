@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "content/tagparams.h"
 #include "core/compare.h"
 #include "core/secrethash.h"
 

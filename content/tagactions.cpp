@@ -202,11 +202,11 @@ bool HtmlWalk::openElement(const THITEM& tag) {
   const uint32_t tagFlags = TagFlags(tag);
   if (!isPage && !elements.makeRoom(tag.tag, tagFlags)) return false;
   // Style sheets see parts of tables that no tag has opened.
-  if (tagFlags & tiTable && !sheets.styles.empty())
+  if (tagFlags & tiTable && !sheets_.styles.empty())
     if (const THTMLTAG part = elements.missingPart(tag.tag); part != htUnknown) openElement(tagOf(part));
 
   Element element;
-  const Style style = looks.readStyle(tag, elements.all(), element);
+  const Style style = looks_.readStyle(tag, elements.all(), element);
   SetLook(style, tag, page.text.len, element);
   if (!style.imageUrl.empty() && IsAbsoluteUrl(style.imageUrl)) {
     const TBLOCK alt = valueOf(tag, "alt");
@@ -220,7 +220,7 @@ bool HtmlWalk::openElement(const THITEM& tag) {
   }
   element.owed = page.flags & hcfSeparators;
   const Element& opened = elements.open(element);
-  const TSTYLEITEMVECT& styles = sheets.styles;
+  const TSTYLEITEMVECT& styles = sheets_.styles;
   // Long threads and tags that nobody closes are honest: they hide nothing.
   page.isOverfull |=
       styles.wasCut() || elements.forgotHidden() || (elements.wasFull() && styles.asksForOuter());
@@ -251,13 +251,13 @@ void HtmlWalk::addShownAttributes(const THITEM& tag) {
   };
   for (const ShownAttribute& shown : kShownAttributes)
     if (shown.tag == tag.tag) add(shown.name);
-  for (const TBLOCK attribute : sheets.shownAttributes) add(attribute.view());
+  for (const TBLOCK attribute : sheets_.shownAttributes) add(attribute.view());
 }
 
 void HtmlWalk::addTag(const THITEM& tag) {
   for (const uint8_t lineEnd : crlfBytes)
     for (int64_t at = -1; (at = tag.text.find(lineEnd, static_cast<uint32_t>(at + 1))) >= 0;)
-      source.at(tag.text)[static_cast<uint32_t>(at)] = ' ';
+      source_.at(tag.text)[static_cast<uint32_t>(at)] = ' ';
   const bool isBare = tag.tag == htUnknown && !tag.text.any(bitWhiteSpace);
   if (page.tags.count() < kMaxTags && !isBare) page.tags.append(tag.text);
 }

@@ -251,11 +251,11 @@ Style TagLooks::readStyle(const THITEM& tag, const std::vector<Element>& outer, 
   element.names.tag = TagName(tag);
   Style style;
   readAttributes(tag, element.flags, style);
-  if (!sheets_.styles.empty()) {
+  if (!rules_.empty()) {
     GetTagParamValue(tag, "class", element.names.classes);
     GetTagParamValue(tag, "id", element.names.id);
     element.names.params = tag.params;
-    sheets_.styles.find(element.names, outer, style);
+    rules_.find(element.names, outer, style);
   }
   if (TBLOCK value; GetTagParamValue(tag, "style", value)) {
     WBLOCK text = source_.at(value);

@@ -6,12 +6,12 @@
 
 #include "content/elementstack.h"
 #include "content/htmlstyle.h"
-#include "content/stylesheet.h"
+#include "content/stylerules.h"
 #include "core/wblock.h"
 
 class TagLooks {
  public:
-  TagLooks(StyleSheets& sheets, WBLOCK source) : sheets_(sheets), source_(source) {}
+  TagLooks(TSTYLEITEMVECT& rules, WBLOCK source) : rules_(rules), source_(source) {}
 
   void beginDocument(bool isOldPage);  // by its DOCTYPE: browsers are lenient then
   // HTML or BODY as all such tags of a document have it. Its settings last as long as the document.
@@ -23,7 +23,7 @@ class TagLooks {
  private:
   void readAttributes(const THITEM& tag, uint32_t tagFlags, Style& style) const;
 
-  StyleSheets& sheets_;
+  TSTYLEITEMVECT& rules_;
   WBLOCK source_;
   KnownStyles knownStyles_;
   std::vector<TagParam> pageParams_;  // of the tags HTML and BODY

@@ -1,4 +1,4 @@
-// Attributes of a tag, microdata, and the decoding of URLs.
+// The attributes of a tag, and the microdata in them.
 #pragma once
 
 #include <string_view>
@@ -22,9 +22,6 @@ inline bool GetTagParamValue(const THITEM& tag, std::string_view name, TBLOCK& v
   return !value.empty();
 }
 bool GetTagParamValue(TBLOCK tag, std::string_view name, TBLOCK& value);  // read from its text
-
-// Decodes a URL in place; raises `obfuscations` when it looks disguised.
-WBLOCK DecodeUrl(WBLOCK url, int32_t& obfuscations, bool decodeReserved);
 
 struct TMICRODATA {
   STR itemType, itemProp, content;

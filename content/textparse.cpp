@@ -4,7 +4,7 @@
 #include <string_view>
 
 #include "content/htmllexer.h"
-#include "content/tagparams.h"
+#include "content/url.h"
 #include "core/byteset.h"
 #include "core/compare.h"
 #include "core/runs.h"

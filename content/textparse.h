@@ -2,7 +2,7 @@
 #pragma once
 
 #include "content/linklist.h"
-#include "content/unsublinks.h"
+#include "content/unsubscribe.h"
 #include "core/strvect.h"
 #include "core/tblockvect.h"
 #include "dictionary/tqxdico.h"

@@ -1,8 +1,8 @@
-// Links that unsubscribe, told by the words before them.
+#include "content/unsubscribe.h"
+
 #include <algorithm>
 #include <array>
 
-#include "content/unsublinks.h"
 #include "content/url.h"
 #include "dictionary/keywordsearch.h"
 

@@ -79,6 +79,9 @@ inline bool IsAbsoluteUrl(TBLOCK url) {
   return TBLOCKURL::ParseBlockUrlProtocol(url) != upNone || syntax::beginsWith(url, "www.");
 }
 
+// Decodes a URL in place; raises `obfuscations` when it looks disguised.
+WBLOCK DecodeUrl(WBLOCK url, int32_t& obfuscations, bool decodeReserved);
+
 // The user name and password before the host, with the "@" behind them; empty without any.
 TBLOCK UrlUser(TBLOCK url);
 

@@ -1,7 +1,6 @@
 // URLs inside URLs: in path segments and parameters, plain, escaped or in base64.
 #include <algorithm>
 
-#include "content/tagparams.h"
 #include "content/url.h"
 #include "core/byteset.h"
 #include "core/compare.h"

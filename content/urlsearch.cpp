@@ -2,7 +2,6 @@
 #include <algorithm>
 #include <array>
 
-#include "content/tagparams.h"
 #include "content/url.h"
 #include "core/compare.h"
 #include "core/runs.h"

@@ -5,7 +5,7 @@
 #include <string_view>
 #include <utility>
 
-#include "content/tagparams.h"
+#include "content/url.h"
 #include "core/byteset.h"
 #include "core/compare.h"
 #include "core/runs.h"
