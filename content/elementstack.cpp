@@ -60,6 +60,9 @@ uint32_t TagFlags(const THITEM& tag) {
   return tag.tag == htUnknown ? NewTagFlags(TagName(tag)) : TagInfos[tag.tag].flags;
 }
 
+Element::Element(const THITEM& opened)
+    : tag(opened.tag), flags(TagFlags(opened)), names{TagName(opened), {}, {}} {}
+
 // The newest element that fits, unless one that stops the search comes before it.
 template <class Fits, class Stops>
 size_t ElementStack::find(Fits fits, Stops stops) const {

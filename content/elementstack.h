@@ -30,6 +30,9 @@ struct NameMarks {
 };
 
 struct Element {
+  Element() = default;                     // BODY
+  explicit Element(const THITEM& opened);  // as its tag has it, without a style
+
   THTMLTAG tag = htBody;
   uint32_t flags = 0;   // of TagInfoFlag
   uint32_t layout = 0;  // those of them by which it parts text when it is shown, as style sheets have it
@@ -37,11 +40,11 @@ struct Element {
   NameMarks marks;  // of its names and those of all elements around it
   LookChange change;
   Look look;
-  uint32_t textStart = 0;  // the length of the visible text when it began,
-  uint32_t owed = 0;       // and which flags of hcfSeparators were set then
-  bool isApart = false;    // a box in the text, which parts it only when it shows something,
-  bool isGap = false;      // or is as wide as a blank without anything in it
-  bool isAside = false;    // such a box that is shown at a side of the text, or before it
+  uint32_t textStart = 0;    // the length of the visible text when it began,
+  uint32_t owed = 0;         // and which flags of hcfSeparators were set then
+  bool isApart = false;      // a box in the text, which parts it only when it shows something,
+  bool isGap = false;        // or is as wide as a blank without anything in it
+  bool isAside = false;      // such a box that is shown at a side of the text, or before it
   bool isDrawnBack = false;  // perhaps over the blank before it or in it
 
   uint32_t parts() const { return look.isGone ? 0 : layout; }

@@ -107,6 +107,6 @@ enum : THTMLTAG {
 
 // The tag of that name, or htUnknown.
 THTMLTAG FindHtmlTag(TBLOCK name);
-// Flags of elements that came later than the table, such as ARTICLE: their tag is htUnknown. 0 for a name that
-// browsers don't know.
+// Flags of elements that came later than the table, such as ARTICLE: their tag is htUnknown. 0 for a name
+// that browsers don't know.
 uint32_t NewTagFlags(TBLOCK name);

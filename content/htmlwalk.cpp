@@ -232,7 +232,7 @@ void HtmlWalk::addText(const THITEM& item) {
 }
 
 void HtmlWalk::addRawText(const THITEM& element) {
-  Element raw;
+  Element raw(element);
   const Style style = looks_.readStyle(element, elements.all(), raw);
   if (style.get(spDisplay, sdNone) == sdNone && !(style.doubts & ldDisplay)) return;
   std::string shown(elementText(element.text).view());

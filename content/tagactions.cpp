@@ -123,6 +123,7 @@ void countBadTag(HtmlWalk& walk, const THITEM& tag) {
 struct TagAction {
   THTMLTAG tag;
   Action open, close;
+  std::array<std::string_view, 3> shown{};  // attributes that stand for an image, or in a field
 };
 
 constexpr TagAction kActions[] = {
@@ -135,7 +136,9 @@ constexpr TagAction kActions[] = {
     {htBody, openBody, set<hcfBodyClosed>},
     {htPre, set<hcfPreformatted>, clear<hcfPreformatted>},
     {htSelect, openList, clear<hcfVoidText>},
-    {htTextarea, clear<hcfVoidText>, nullptr},
+    {htOption, nullptr, nullptr, {"label"}},
+    {htOptgroup, nullptr, nullptr, {"label"}},
+    {htTextarea, clear<hcfVoidText>, nullptr, {"placeholder"}},
     {htHr, drawRule, nullptr},
 
     {htA, openAnchor, closeAnchor},
@@ -146,9 +149,9 @@ constexpr TagAction kActions[] = {
     {htEmbed, openFrame, nullptr},
     {htObject, openObject, nullptr},
     {htLink, openLink, nullptr},
-    {htImg, openImage, nullptr},
-    {htImage, openImage, nullptr},
-    {htInput, openInput, nullptr},
+    {htImg, openImage, nullptr, {"alt"}},
+    {htImage, openImage, nullptr, {"alt"}},
+    {htInput, openInput, nullptr, {"value", "alt", "placeholder"}},
     {htUnknown, countBadTag, nullptr},
 };
 
@@ -157,16 +160,6 @@ constexpr std::array<TagAction, kTagCount> actionsByTag = [] {
   for (const TagAction& action : kActions) actions[static_cast<uint32_t>(action.tag)] = action;
   return actions;
 }();
-
-// Texts that programs show in place of an image, or in a field.
-struct ShownAttribute {
-  THTMLTAG tag;
-  std::string_view name;
-};
-constexpr ShownAttribute kShownAttributes[] = {
-    {htImg, "alt"},      {htImage, "alt"},      {htInput, "value"},          {htInput, "alt"},
-    {htOption, "label"}, {htOptgroup, "label"}, {htTextarea, "placeholder"}, {htInput, "placeholder"},
-};
 
 }  // namespace
 
@@ -199,13 +192,12 @@ void HtmlWalk::endListAt(const THITEM& tag) {
 
 bool HtmlWalk::openElement(const THITEM& tag) {
   const bool isPage = tag.tag == htBody || tag.tag == htHtml;
-  const uint32_t tagFlags = TagFlags(tag);
-  if (!isPage && !elements.makeRoom(tag.tag, tagFlags)) return false;
+  Element element(tag);
+  if (!isPage && !elements.makeRoom(tag.tag, element.flags)) return false;
   // Style sheets see parts of tables that no tag has opened.
-  if (tagFlags & tiTable && !sheets_.styles.empty())
+  if (element.flags & tiTable && !sheets_.styles.empty())
     if (const THTMLTAG part = elements.missingPart(tag.tag); part != htUnknown) openElement(tagOf(part));
 
-  Element element;
   const Style style = looks_.readStyle(tag, elements.all(), element);
   SetLook(style, tag, page.text.len, element);
   if (!style.imageUrl.empty() && IsAbsoluteUrl(style.imageUrl)) {
@@ -249,8 +241,10 @@ void HtmlWalk::addShownAttributes(const THITEM& tag) {
     text.addUnsure(valueOf(tag, attribute), elements.look());
     if (element.layout) text.endUnsureWord();
   };
-  for (const ShownAttribute& shown : kShownAttributes)
-    if (shown.tag == tag.tag) add(shown.name);
+  for (const std::string_view attribute : actionsByTag[static_cast<uint32_t>(tag.tag)].shown) {
+    if (attribute.empty()) break;
+    add(attribute);
+  }
   for (const TBLOCK attribute : sheets_.shownAttributes) add(attribute.view());
 }
 

@@ -246,9 +246,6 @@ void TagLooks::readAttributes(const THITEM& tag, uint32_t tagFlags, Style& style
 }
 
 Style TagLooks::readStyle(const THITEM& tag, const std::vector<Element>& outer, Element& element) {
-  element.tag = tag.tag;
-  element.flags = TagFlags(tag);
-  element.names.tag = TagName(tag);
   Style style;
   readAttributes(tag, element.flags, style);
   if (!rules_.empty()) {

@@ -17,7 +17,7 @@ class TagLooks {
   // HTML or BODY as all such tags of a document have it. Its settings last as long as the document.
   THITEM readPageTag(THTMLTAG tag, std::span<const THITEM> document);
 
-  // What a tag says that opens in such elements; `element` gets what style sheets call it by.
+  // What is said of an element by its tag, which opens in such others. It gets its other names.
   Style readStyle(const THITEM& tag, const std::vector<Element>& outer, Element& element);
 
  private:
