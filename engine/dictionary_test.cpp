@@ -266,6 +266,31 @@ TEST(Dictionary, LetsHonestLettersPassInEveryForm) {
        "notifications from this topic, please click the link below to unsubscribe:<br>"
        "<a href=\"https://sns.eu-west-1.amazonaws.com/unsubscribe.html?a=1\">"
        "https://sns.eu-west-1.amazonaws.com/unsubscribe.html?a=1</a>"},
+      {"a phone's letter whose newest relay is the provider's, since the host hasn't added its own line yet",
+       "Received: from smtpclient.apple (unknown [198.51.100.67]) by out.icloud.com (Postfix) with "
+       "ESMTPSA\r\n"
+       "From: Ann Berg <ann.berg@icloud.com>\r\nTo: info@host.com\r\n"
+       "Message-ID: <C1D2E3F4-0002-4A5B-8C9D-0E1F2A3B4C5D@icloud.com>\r\n",
+       "Our lottery", "Greetings to you all! Our numbers have won. Shall I pay you in cash?"},
+      {"a form on a web site, in which somebody names his page",
+       "From: Florist <info@florist.com>\r\nTo: info@host.com\r\nMessage-ID: <7@florist.com>\r\n",
+       "New message from your website",
+       "<table><tr><td>Name</td><td>Tom Hartley</td></tr><tr><td>Message</td><td>Our club has a lottery. You "
+       "can "
+       "claim your prize. You find us here: <a "
+       "href=\"https://www.makers.xyz/club\">https://www.makers.xyz/club"
+       "</a></td></tr></table>"},
+      {"a club's page on a host for everybody",
+       "From: Tom Hartley <tom@hartley.com>\r\nTo: info@host.com\r\nMessage-ID: <8@hartley.com>\r\n",
+       "Our lottery!",
+       "If you have won, claim your prize at the bar. All about it: "
+       "<a href=\"https://riverbend.github.io/club\">https://riverbend.github.io/club</a>"},
+      {"a help desk in Brazil",
+       "From: Suporte <suporte@predio.com.br>\r\nTo: info@host.com\r\nMessage-ID: <9@predio.com.br>\r\n",
+       "Protocolo de atendimento 2025118842",
+       "Seu atendimento foi registrado no sistema com o protocolo 2025118842. A nossa equipe vem amanhã. A "
+       "multa "
+       "do Detran chegou.<br>Equipe de atendimento"},
   };
   for (const auto& c : cases) {
     TestHost host;
