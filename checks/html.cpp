@@ -3,6 +3,7 @@
 
 #include "checks/checks.h"
 #include "checks/scoring.h"
+#include "content/wordstats.h"
 #include "core/compare.h"
 #include "shapes/antibayes.h"
 

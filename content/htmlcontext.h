@@ -115,9 +115,6 @@ struct HtmlFindings {
   STR emailMarkup;  // as JSON
 };
 
-// Words of an invisible text: two letters and more, without signs.
-uint32_t CountHiddenWords(TBLOCK text);
-
 struct THTMLCONTEXT : HtmlFindings {
   THTMLCONTEXT() { clear(); }
   THTMLCONTEXT(const THTMLCONTEXT&) = delete;

@@ -19,9 +19,8 @@ class PageLinks {
   void readBase(const THITEM& tag);  // BASE counts for all links of the document
   WBLOCK baseUrl(WBLOCK url);        // made absolute against it
 
-  // The address in an attribute; empty when it only leads to a place of the page.
-  WBLOCK parseUrl(const THITEM& tag, const char* attribute);
-  bool addLink(const THITEM& tag, const char* attribute);  // false when the tag has no such address
+  // The link in an attribute; false when the tag has none that leads off the page.
+  bool addLink(const THITEM& tag, const char* attribute);
 
   void openAnchor(const THITEM& tag);
   void closeAnchor();
@@ -33,6 +32,7 @@ class PageLinks {
   void addHiddenLinks();            // and what is left of them once all is written, such as those cut by tags
 
  private:
+  WBLOCK parseUrl(const THITEM& tag, const char* attribute);  // empty for a place of the page
   TLINKITEM* addUrl(WBLOCK url, TBLOCK label, TBLOCK before);
   void addTextLink();
 

@@ -9,6 +9,7 @@
 
 #include "content/cssnumber.h"
 #include "content/styledoubts.h"
+#include "content/url.h"
 #include "core/asciirun.h"
 #include "core/byteset.h"
 #include "core/compare.h"
@@ -549,10 +550,6 @@ bool cutImportant(TBLOCK& value) {
 }
 
 }  // namespace
-
-bool IsEmbedded(TBLOCK url) {
-  return syntax::beginsWithAny(url.leftTrimmed(), {"data:", "cid:"});
-}
 
 bool IsStyleValue(TBLOCK name, TBLOCK value) {
   return std::ranges::any_of(kProperties, [&](const Property& property) {

@@ -133,8 +133,5 @@ class KnownStyles {
   std::array<Entry, 128> entries_;
 };
 
-// Whether a URL brings its content along with the message, so that programs show it.
-bool IsEmbedded(TBLOCK url);
-
 // Points of the sizes 1 to 7, or of "+1" and the like; `size` stays when the text is none.
 void ParseHtmlFontSize(TBLOCK text, int16_t& size);

@@ -2,10 +2,7 @@
 
 #include <algorithm>
 
-#include "core/byteset.h"
 #include "core/runs.h"
-
-using namespace std::literals;
 
 namespace {
 
@@ -14,9 +11,6 @@ constexpr int16_t kUselessFont = 6;        // up to this size it is useless righ
 constexpr int16_t kUselessLetterFont = 9;  // a single character already up to this one,
 constexpr int16_t kWordFont = 13;          // when the word is set larger than this
 constexpr int16_t kSmallFont = 10;
-
-// Stand for letters that the internal form can't hold.
-constexpr ByteSet kMarkers("?\x81\x8D\x8F\x90\x9D"sv);
 
 uint32_t countLetters(TBLOCK text) {
   return static_cast<uint32_t>(
@@ -273,12 +267,4 @@ WBLOCK PageText::showText(TBLOCK run, const Look& look, bool isUnsure) {
   state_.fontSize = look.fontSize;
   if (endsWord) oweBlank(isUnsure);
   return isShown && !turns ? shown : WBLOCK();
-}
-
-uint32_t CountHiddenWords(TBLOCK text) {
-  uint32_t count = 0;
-  for (TBLOCK word; !(word = nextWord(text, bitWhiteSpace | bitComma | bitDot)).empty();)
-    count += word.len > 1 &&
-             std::ranges::all_of(word, [](uint8_t c) { return BitChars[c] & bitLetter || kMarkers.has(c); });
-  return count;
 }

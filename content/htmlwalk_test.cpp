@@ -1,6 +1,7 @@
 #include <ctime>
 
 #include "content/testhtml.h"
+#include "content/wordstats.h"
 
 namespace {
 

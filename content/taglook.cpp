@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "content/tagparams.h"
+#include "content/url.h"
 #include "core/compare.h"
 #include "core/runs.h"
 

@@ -79,6 +79,11 @@ inline bool IsAbsoluteUrl(TBLOCK url) {
   return TBLOCKURL::ParseBlockUrlProtocol(url) != upNone || syntax::beginsWith(url, "www.");
 }
 
+// Whether a URL brings its content along with the message, so that programs show it.
+inline bool IsEmbedded(TBLOCK url) {
+  return syntax::beginsWithAny(url.leftTrimmed(), {"data:", "cid:"});
+}
+
 // Decodes a URL in place; raises `obfuscations` when it looks disguised.
 WBLOCK DecodeUrl(WBLOCK url, int32_t& obfuscations, bool decodeReserved);
 

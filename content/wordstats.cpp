@@ -6,11 +6,16 @@
 #include <span>
 #include <string_view>
 
+#include "core/byteset.h"
+#include "core/runs.h"
 #include "core/wblock.h"
 
 using namespace std::literals;
 
 namespace {
+
+// Stand for letters that the internal form can't hold.
+constexpr ByteSet kMarkers("?\x81\x8D\x8F\x90\x9D"sv);
 
 // The words themselves, without the parts that were cut from them.
 std::span<const TBLOCK> wholeWords(const TBLOCKVECT& words) {
@@ -109,4 +114,12 @@ void CheckForgedChars(WBLOCK text) {
       ++p;
     }
   }
+}
+
+uint32_t CountHiddenWords(TBLOCK text) {
+  uint32_t count = 0;
+  for (TBLOCK word; !(word = nextWord(text, bitWhiteSpace | bitComma | bitDot)).empty();)
+    count += word.len > 1 &&
+             std::ranges::all_of(word, [](uint8_t c) { return BitChars[c] & bitLetter || kMarkers.has(c); });
+  return count;
 }

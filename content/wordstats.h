@@ -12,3 +12,5 @@ char GetCountChar(uint32_t n);
 // For each byte value its count letter, and whether it occurs (256 characters each).
 void GetBlockCharAdn(TBLOCK block, STR& counts, STR& presence);
 void CheckForgedChars(WBLOCK text);
+// Words of an invisible text: two letters and more, without signs.
+uint32_t CountHiddenWords(TBLOCK text);
