@@ -143,6 +143,9 @@ void SetLook(const Style& style, const THITEM& tag, uint32_t textStart, Element&
   change.overridesDirection = style.get(spOverride, 0) != 0;
   change.isBlock = isBox;
   change.isGone = display == sdNone || element.flags & tiUnseen;
+  if (isBare(tag)) element.layout = 0;
+  if (style.empty()) return;
+
   const bool isTable = display == sdTable || display == sdInlineTable || display == sdCell ||
                        (element.flags & tiTable && !style.has(spDisplay));  // grows with its text
   const bool hasNoSize = isBox && !isTable && isNothing(style, isImage(element.tag));
@@ -163,7 +166,7 @@ void SetLook(const Style& style, const THITEM& tag, uint32_t textStart, Element&
   // What has no size covers nothing.
   if (isElsewhere(style) && (!hasNoSize || style.doubts & ldDraws)) change.doubts |= ldMoves;
   if (isFarAway(style)) change.doubts |= ldHides;
-  if ((change.isCutOff && isImage(element.tag)) || isBare(tag)) element.layout = 0;
+  if (change.isCutOff && isImage(element.tag)) element.layout = 0;
 }
 
 THITEM tagOf(THTMLTAG tag) {
