@@ -19,6 +19,19 @@ inline const uint8_t* skipAscii(const uint8_t* p, const uint8_t* end) {
   return p;
 }
 
+// The first byte below a blank, or end.
+inline const uint8_t* skipPrinted(const uint8_t* p, const uint8_t* end) {
+  constexpr uint64_t blanks = 0x2020202020202020, highs = 0x8080808080808080;
+  for (; end - p >= 8; p += 8) {
+    uint64_t word;
+    std::memcpy(&word, p, 8);
+    // Bytes behind the first one found may be taken for others.
+    if (const uint64_t controls = (word - blanks) & ~word & highs) return p + std::countr_zero(controls) / 8;
+  }
+  while (p != end && *p >= ' ') ++p;
+  return p;
+}
+
 inline bool isAscii(TBLOCK text) {
   return text.empty() || skipAscii(text.begin(), text.end()) == text.end();
 }

@@ -33,13 +33,19 @@ uint32_t decodeBase64(TBLOCK src, uint8_t* const out, uint32_t room,
   const uint8_t* p = src.begin();
   const uint8_t* const end = src.end();
   uint32_t n = 0;
+  const auto isForeign = [&](uint8_t c) { return (at[0][c] & Base64Values::kNone) != 0; };
   while (n < room) {
     // Whole groups. The fourth byte stored is overwritten by the next group.
-    for (; end - p >= 4 && room - n >= 4; p += 4, n += 3) {
+    const auto groups = std::min(static_cast<uint32_t>(end - p) / 4, (room - n - 1) / 3);
+    for (const uint8_t* const last = p + size_t{4} * groups; p != last; p += 4, n += 3) {
       const uint32_t bits = at[0][p[0]] | at[1][p[1]] | at[2][p[2]] | at[3][p[3]];
       if (bits & Base64Values::kNone) break;
       const uint32_t bigEndian = __builtin_bswap32(bits);
       std::memcpy(out + n, &bigEndian, sizeof bigEndian);
+    }
+    if (p != end && isForeign(*p)) {  // mostly a line ends
+      p = std::find_if_not(p, end, isForeign);
+      continue;
     }
     // A group with other bytes in it, a padded one, or the last.
     uint32_t bits = 0;
@@ -53,7 +59,7 @@ uint32_t decodeBase64(TBLOCK src, uint8_t* const out, uint32_t room,
       bits |= value;
       ++digits;
     }
-    while (p < end && at[0][*p] & Base64Values::kNone) ++p;
+    p = std::find_if_not(p, end, isForeign);
     const int bytes = std::min(digits - (partialByte && p == end ? 0 : 1), 3);
     for (int i = 0; i < bytes && n < room; ++i) out[n++] = static_cast<uint8_t>(bits >> (24 - 8 * i));
     if (p == end) break;

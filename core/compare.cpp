@@ -242,6 +242,9 @@ template <const CharTable<uint8_t>& letters>
 bool matchOneStar(TBLOCK text, TBLOCK pattern) {
   text = text.trimmed();
   pattern = pattern.trimmed();
+  const bool beginsAlike =
+      !text.empty() && !pattern.empty() && letters[text.front()] == letters[pattern.front()];
+  if (!beginsAlike && !pattern.empty() && pattern.front() != '*') return false;
   if (pattern.equals(toBlock("*")) || pattern.equals(toBlock("**"))) return true;
   if (pattern.empty() || text.empty()) return pattern.empty() && text.empty();
   const int64_t star = pattern.find('*');
@@ -258,7 +261,12 @@ bool matchOneStar(TBLOCK text, TBLOCK pattern) {
 }  // namespace
 
 bool TBLOCK::EqualFoldedBytes(const uint8_t* a, const uint8_t* b, size_t n, const CharTable<uint8_t>& table) {
-  return std::equal(a, a + n, b, [&](uint8_t x, uint8_t y) { return x == y || table[x] == table[y]; });
+  constexpr size_t kLong = 24;
+  size_t same = 0;
+  if (n >= kLong)  // of which mostly all is the same
+    while (n - same >= 8 && std::memcmp(a + same, b + same, 8) == 0) same += 8;
+  return std::equal(a + same, a + n, b + same,
+                    [&](uint8_t x, uint8_t y) { return x == y || table[x] == table[y]; });
 }
 
 int64_t TBLOCK::FindFolded(TBLOCK b, TBLOCK needle) {

@@ -144,11 +144,12 @@ const uint8_t* TBLOCK::BlockFindBoundary(TBLOCK text, TBLOCK boundary) {
     return rest.view().starts_with("--") && rest.from(2).view().starts_with(boundary.view()) &&
            endsBoundary(rest.from(2 + boundary.len));
   };
-  while (!text.empty()) {
-    if (isBoundary(text)) return text.ptr;
-    const int64_t lf = text.find('\n');
-    if (lf < 0) break;
-    text.advance(static_cast<uint32_t>(lf) + 1);
+  const uint8_t *line = text.begin(), *const end = text.end();
+  while (line != end) {
+    if (*line == '-' && isBoundary(TBLOCK::between(line, end))) return line;
+    line = static_cast<const uint8_t*>(std::memchr(line, '\n', static_cast<size_t>(end - line)));
+    if (!line) break;
+    ++line;
   }
   return nullptr;
 }

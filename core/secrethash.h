@@ -11,5 +11,6 @@ uint32_t secretHash(TBLOCK b, const CharTable<uint8_t>& fold);
 
 // For the hash tables of the standard library.
 struct SecretHash {
+  using is_transparent = void;
   size_t operator()(std::string_view s) const { return secretHash(toBlock(s), TBLOCK::NoConvTable); }
 };

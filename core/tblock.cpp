@@ -10,6 +10,10 @@
 #include "core/tblockvect.h"
 #include "core/wblock.h"
 
+#ifdef __SSE2__
+#include <emmintrin.h>
+#endif
+
 namespace {
 
 bool isQuoted(TBLOCK b) {
@@ -20,6 +24,22 @@ bool isQuoted(TBLOCK b) {
 
 TBLOCK TBLOCK::unquoted() const {
   return isQuoted(*this) ? TBLOCK{len - 2, ptr + 1} : *this;
+}
+
+uint32_t TBLOCK::count(uint8_t c) const {
+  const uint8_t *p = begin(), *const stop = end();
+  uint32_t count = 0;
+#ifdef __SSE2__
+  const __m128i wanted = _mm_set1_epi8(static_cast<char>(c)), one = _mm_set1_epi8(1),
+                zero = _mm_setzero_si128();
+  __m128i sums = zero;  // of both halves
+  for (; stop - p >= 16; p += 16) {
+    const __m128i bytes = _mm_loadu_si128(reinterpret_cast<const __m128i*>(p));
+    sums = _mm_add_epi32(sums, _mm_sad_epu8(_mm_and_si128(_mm_cmpeq_epi8(bytes, wanted), one), zero));
+  }
+  count = static_cast<uint32_t>(_mm_cvtsi128_si32(sums) + _mm_cvtsi128_si32(_mm_srli_si128(sums, 8)));
+#endif
+  return count + static_cast<uint32_t>(std::count(p, stop, c));
 }
 
 int64_t TBLOCK::findUnquoted(uint8_t c) const {

@@ -44,6 +44,7 @@ struct TBLOCK {
     const void* p = std::memchr(ptr + start, c, len - start);
     return p ? static_cast<const uint8_t*>(p) - ptr : -1;
   }
+  uint32_t count(uint8_t c) const;
   // Index of the first c outside double quotes, or -1. A double quote opens a quoted stretch, the next one
   // closes it.
   int64_t findUnquoted(uint8_t c) const;

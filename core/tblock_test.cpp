@@ -161,6 +161,8 @@ TEST(TBLOCK, SortsAndCountsBytes) {
       "b\xE9"
       "aab";
   EXPECT_EQ(TBLOCK::BlockCountChars(toBlock(text)), 3u);
+  for (uint32_t length = 0; length < 40; ++length)
+    EXPECT_EQ(toBlock(std::string(length, 'a') + "b" + std::string(length, 'a')).count('a'), 2 * length);
   TBLOCK::BlockSort(writable(text));
   EXPECT_EQ(text, "aabb\xE9");
 

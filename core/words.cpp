@@ -65,7 +65,7 @@ void ParseDashWords(TBLOCKVECT& words, uint32_t max) {
     if (!max || words.count() < max) words.append(b);
   };
   for (uint32_t i = 0; i < given && (!max || words.count() < max); ++i) {
-    TBLOCK word = words[i];
+    TBLOCK word = words.begin()[i];
     const bool hasArticle = word.len > 2 && word[1] == '\'';  // as in "l'argent"
     if ((!hasArticle && word.find('-') < 1) || word.find('.') > 0) continue;
     if (hasArticle) {

@@ -50,9 +50,10 @@ TBLOCK HSTUFF::matchFirstNamedLine(const SectionName& name, TBLOCK text) const {
   const TQKSECTION* section = sectionByName(name);
   if (!section || section->kind != kwStrings || text.empty()) return {};
   for (const TQKLINE& line : lines(section)) {
-    TBLOCK pattern = lineText(line);
-    const TBLOCK label = TBLOCK::BlockBeforeChar(pattern, ':', true);
-    if (!label.empty() && !pattern.empty() && matchStarPattern(text, pattern)) return label;
+    const TBLOCK named = lineText(line);
+    const auto colon = static_cast<uint32_t>(std::max<int64_t>(named.find(':'), 0));
+    if (!colon || !matchStarPattern(text, named.from(colon + 1))) continue;
+    if (const TBLOCK label = named.first(colon).trimmed(); !label.empty()) return label;
   }
   return {};
 }
