@@ -561,7 +561,7 @@ TBLOCK CutStyleText(TBLOCK& text, std::string_view stops) {
   const uint8_t *end = text.begin(), *const last = text.end();
   for (uint32_t depth = 0; (end = std::find_if(end, last, oneOf<",;\"'()[]{}\\">)) != last; ++end) {
     const uint8_t c = *end;
-    if (!depth && stops.find(static_cast<char>(c)) != stops.npos) break;
+    if (!depth && std::ranges::find(stops, static_cast<char>(c)) != stops.end()) break;
     if (c == '"' || c == '\'')
       end = std::find(end + 1, last, c);
     else if (c == '\\')
@@ -634,7 +634,9 @@ void Style::read(WBLOCK declarations, uint32_t rank, bool isOldPage) {
 void Style::declare(TBLOCK name, TBLOCK value, uint32_t rank, bool isOldPage) {
   const bool isAll = syntax::isSame(name, "all");
   const size_t place = name.len < firstProperties.size() ? firstProperties[name.len][name.front() & 31] : 0;
-  const auto isMeant = [&](const Property& p) { return isAll || syntax::equal(name, toBlock(p.name)); };
+  const auto isMeant = [&](const Property& p) {
+    return isAll || (p.name.size() == name.len && syntax::equal(name, toBlock(p.name)));
+  };
   const auto* property = isAll   ? kProperties
                          : place ? std::find_if(kProperties + place - 1, std::end(kProperties), isMeant)
                                  : std::end(kProperties);

@@ -107,8 +107,8 @@ bool WriteOutlookView(TBLOCK page, STR& out) {
     TBLOCK::BlockBeforeChar(page, '>');
     if (!*isShown) continue;
     // Where others see it, too, the comment ends in front of it, and another opens behind it.
-    const size_t open = text.view().rfind("<!--"), close = text.view().rfind("-->");
-    const bool isForAll = open != text.view().npos && close != text.view().npos && close < open;
+    const size_t open = text.view().rfind("<!--");
+    const bool isForAll = open != text.view().npos && text.view().rfind("-->") < open;
     if (isForAll) text = text.first(static_cast<uint32_t>(open));
     if (!isForAll) letters += lettersIn(text);
     view.push_back(text);

@@ -1,6 +1,7 @@
 #include "content/phones.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "content/url.h"
 #include "core/ascii.h"
@@ -64,15 +65,16 @@ struct Candidate {
   TBLOCK lineHead() const { return line.first(kLineHead); }
 };
 
-// Without the words at its end that only look like digits, as in "06 12 34 56 78 or".
-TBLOCK withoutWords(TBLOCK number) {
+// Without blanks at its end, and words there that only look like digits, as in "06 12 34 56 78 or".
+TBLOCK trimmedNumber(TBLOCK number) {
   for (;;) {
+    number = number.rightTrimmed();
     const uint8_t* last = number.end();
     while (last != number.begin() && !readsAsDigit(last[-1])) --last;
     const uint8_t* first = last;
     while (first != number.begin() && readsAsDigit(first[-1])) --first;
     if (first == last || std::any_of(first, last, isDigit)) return number;
-    number = TBLOCK::between(number.begin(), first).rightTrimmed();
+    number = TBLOCK::between(number.begin(), first);
   }
 }
 
@@ -180,14 +182,13 @@ void addNumber(const Candidate& c, PHONELIST& phones) {
 
 void parseLine(TBLOCK line, PHONELIST& phones) {
   RunStart urlStart(line.begin(), [](uint8_t c) { return (BitChars[c] & bitUrl) != 0; });
-  for (TBLOCK rest = line; !rest.empty();) {
-    const uint8_t* const start = std::find_if(rest.begin(), rest.end(), isDigit);
-    const uint8_t* const end = std::find_if_not(start, rest.end(), isPhoneByte);
-    const TBLOCK prefix = TBLOCK::between(rest.ptr, start);
-    Candidate c{line, prefix.rightTrimmed(), TBLOCK::between(start, end)};
-    c.number = withoutWords(c.number.rightTrimmed());
-    rest.advance(prefix.len + c.number.len);
-
+  for (TBLOCK last{0, line.ptr}; last.end() != line.end();) {
+    const uint8_t* const start = std::find_if(last.end(), line.end(), isDigit);
+    const uint8_t* const end = std::find_if_not(start, line.end(), isPhoneByte);
+    const TBLOCK before = std::exchange(last, TBLOCK::between(start, end));
+    if (last.len < kShortestNumber) continue;  // as most are
+    const TBLOCK prefix = TBLOCK::between(trimmedNumber(before).end(), start);
+    Candidate c{line, prefix.rightTrimmed(), trimmedNumber(last)};
     if (c.number.len < kShortestNumber) continue;
     if (TBLOCK::IsBlockPrefixedByStr(prefix, "<!-- ")) return;
     const uint8_t* const token = urlStart(start);

@@ -4,6 +4,7 @@
 #include "content/emailmarkup.h"
 #include "content/htmlwalk.h"
 #include "content/tagparams.h"
+#include "core/asciirun.h"
 #include "core/compare.h"
 #include "core/runs.h"
 
@@ -249,9 +250,9 @@ void HtmlWalk::addShownAttributes(const THITEM& tag) {
 }
 
 void HtmlWalk::addTag(const THITEM& tag) {
-  for (const uint8_t lineEnd : crlfBytes)
-    for (int64_t at = -1; (at = tag.text.find(lineEnd, static_cast<uint32_t>(at + 1))) >= 0;)
-      source_.at(tag.text)[static_cast<uint32_t>(at)] = ' ';
+  const WBLOCK text = source_.at(tag.text);
+  for (uint8_t* p = text.begin(); (p = text.at(skipPrinted(p, text.end()))) != text.end(); ++p)
+    if (*p == '\r' || *p == '\n') *p = ' ';
   const bool isBare = tag.tag == htUnknown && !tag.text.any(bitWhiteSpace);
   if (page.tags.count() < kMaxTags && !isBare) page.tags.append(tag.text);
 }

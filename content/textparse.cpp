@@ -85,7 +85,7 @@ class TextRewriter {
 
 TBLOCK TextRewriter::run() {
   constexpr auto marks = chartab::classes<uint8_t>(
-      {{1, {'>', '|', '\r', '\n', 0xA0, '<', '(', 'i'}}, {2, {{1, 8}, {0x0E, 0x1F}, 0x7F}}});
+      {{1, {'>', '|', '\r', '\n', 0xA0, '<', '(', ';'}}, {2, {{1, 8}, {0x0E, 0x1F}, 0x7F}}});
   bool atLineStart = true;
   for (const uint8_t* p = begin_; p != end_;) {
     if (marks[*p] == 2) {  // nobody sees it
@@ -115,7 +115,7 @@ TBLOCK TextRewriter::run() {
       case '(':
         p = parenthesis(p);
         break;
-      case 'i':
+      case ';':
         p = image(p);
         break;
       default:
@@ -159,14 +159,16 @@ const uint8_t* TextRewriter::parenthesis(const uint8_t* p) {
   return p + 1;
 }
 
-// "image/png;base64,..." without brackets.
+// "image/png;base64,..." without brackets, from its ";" on: an "i" would stand in each other word.
 const uint8_t* TextRewriter::image(const uint8_t* p) {
-  TBLOCK rest = from(p);
-  if (!syntax::beginsWith(rest, "image/")) return p + 1;
-  rest.advance(6);
-  cutBefore(rest, [](uint8_t c) { return !(BitChars[c] & bitAlpha); });
-  if (!syntax::beginsWith(rest, ";base64,")) return p + 1;
-  return replace(p, std::find_if(rest.begin(), end_, isWhite), kImage);
+  constexpr std::string_view type = "image/";
+  if (!syntax::beginsWith(from(p), ";base64,")) return p + 1;
+  const uint8_t* start = p;
+  while (start != kept_ && isAny(start[-1], bitAlpha)) --start;
+  if (start - kept_ < static_cast<std::ptrdiff_t>(type.size())) return p + 1;
+  start -= type.size();
+  if (*start != 'i' || !syntax::beginsWith(from(start), type)) return p + 1;
+  return replace(start, std::find_if(p, end_, isWhite), kImage);
 }
 
 }  // namespace

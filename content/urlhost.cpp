@@ -69,6 +69,8 @@ TBLOCK appDomain(TBLOCK host) {
 }  // namespace
 
 TBLOCK IpAddress(TBLOCK text) {
+  if (text.empty() || !(isAny(text.front(), bitHexa | bitColon | bitDot) || (text.front() | 0x20) == 'i'))
+    return {};
   const auto count = [](TBLOCK b, uint8_t c) { return std::count(b.begin(), b.end(), c); };
 
   TBLOCK v4 = text;

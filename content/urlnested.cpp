@@ -152,18 +152,22 @@ int32_t TBLOCKURL::GetSubBase64Url(TBLOCK& url, STR& out, const HSTUFF* dico) {
   constexpr auto isBase64 = oneOf<"+-0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz">;
   const uint8_t* const start = url.ptr;
   while (!url.empty()) {
-    const uint8_t* const first = std::find_if(url.begin(), url.end(), isBase64);
+    // One byte in so many tells where there is no run that is long enough.
+    while (url.len >= kShortestBase64 && !isBase64(url[kShortestBase64 - 1])) url.advance(kShortestBase64);
+    const uint8_t* first = url.first(kShortestBase64 - 1).end();
+    while (first != url.begin() && isBase64(first[-1])) --first;
     const TBLOCK run = TBLOCK::between(first, std::find_if_not(first, url.end(), isBase64));
     url = TBLOCK::between(run.end(), url.end());
+    constexpr uint8_t asciiFirst = 32;  // values below it begin an ASCII byte
     uint8_t head[6];
-    if (run.len < kShortestBase64 || !TBLOCK::BlockUnbase64Bytes(run, head, sizeof head) ||
-        !TBLOCK{sizeof head, head}.all(bitUrl))
+    if (run.len < kShortestBase64 || TBLOCK::Base64DecodeTable[run.front()] >= asciiFirst ||
+        !TBLOCK::BlockUnbase64Bytes(run, head, sizeof head) || !TBLOCK{sizeof head, head}.all(bitUrl))
       continue;
 
     out.assign(run.view());
     WBLOCK decoded = writable(out);
     TBLOCK::BlockUnbase64(run, decoded, true);
-    if (!TBLOCK(decoded).all(bitUrl)) continue;
+    if (!TBLOCK(decoded).all(bitUrl) || std::ranges::none_of(decoded, MayBeDot{decoded.end()})) continue;
     out.resize(decoded.len);
     decodeUrl(out);
     if (Candidates(dico).isUrl(out.block())) return static_cast<int32_t>(run.ptr - start);

@@ -17,8 +17,10 @@ constexpr uint32_t kLongestJoin = 64;  // of a host written in pieces
 
 constexpr uint32_t kDomainClasses = bitDomain | bitAccent;
 
-// Where a URL may begin or a host have its last dot.
-constexpr auto kMarks = chartab::classes<uint8_t>({{1, {'h', 'H', 'w', 'W', '<', '.'}}});
+// Where a URL may begin or a host have its last dot: a byte and the next one share a bit.
+constexpr auto kMarks = chartab::classes<uint8_t>({{1, {'<', '.'}}, {2, {'h', 'H'}}, {4, {'w', 'W'}}});
+constexpr auto kBehindMarks = chartab::classes<uint8_t>({{1, {{0, 0xFF}}}, {2, {'t', 'T'}}, {4, {'w', 'W'}}});
+constexpr auto isMark = [](const uint8_t& c) { return (kMarks[c] & kBehindMarks[(&c)[1]]) != 0; };
 
 constexpr auto isUrlByte = [](uint8_t c) { return (BitChars[c] & bitUrl) != 0; };
 constexpr auto isDomainByte = [](uint8_t c) { return (BitChars[c] & kDomainClasses) != 0; };
@@ -103,10 +105,12 @@ class UrlSearch {
         domainStart_(text.begin(), isDomainByte) {}
 
   TBLOCK next() {
-    for (; (at_ = std::find_if(at_, end_, [](uint8_t c) { return kMarks[c]; })) != end_; ++at_) {
+    // At the last byte nothing begins that is longer.
+    for (; end_ - at_ > 1 && (at_ = std::find_if(at_, end_ - 1, isMark)) != end_ - 1; ++at_) {
       const TBLOCK url = *at_ == '.' ? bareHost() : *at_ == '<' ? bracketedUrl() : explicitUrl();
       if (!url.empty()) return url;
     }
+    at_ = end_;
     return {};
   }
   TBLOCK rest() const { return TBLOCK::between(at_, end_); }

@@ -99,10 +99,13 @@ class WordList {
   UniqueIndex excluded_;
 };
 
-// Whether a text may hold a large amount of money: all have a thousand in them.
+// Whether a text may hold a large amount of money: all have a thousand in them, apart, or more zeros.
 bool mayHoldMoney(TBLOCK text) {
-  return text.view().find("000") != std::string_view::npos ||
-         TBLOCK::BlockContainsStr(text, "hundred thousand");
+  const std::string_view bytes = text.view();
+  for (size_t at = 0; (at = bytes.find("000", at)) != std::string_view::npos; ++at)
+    if ((at && (bytes[at - 1] == '.' || bytes[at - 1] == ',')) || bytes.substr(at).starts_with("00000"))
+      return true;
+  return TBLOCK::BlockContainsStr(text, "hundred thousand");
 }
 
 // The forms in which large amounts of money are written, the alternatives of one pattern.
@@ -268,7 +271,7 @@ WordKind CheckWordKind(TBLOCK& text, TBLOCK& word, const HSTUFF* dico, WordRuns&
 void ParseMergedWords(TBLOCKVECT& words, uint32_t minLower) {
   const uint32_t given = words.count();
   for (uint32_t i = 0; i < given; ++i) {
-    const TBLOCK word = words[i];
+    const TBLOCK word = words.begin()[i];
     if (word.len > kLongestMergedWord || !word.from(minLower).any(bitUpper) || word.find('.') > 0) continue;
     const uint8_t* part = word.begin();
     uint32_t lower = 0;

@@ -39,15 +39,23 @@ TBLOCK BLOCKPART::decodeContent() {
   // Of texts only what the encoding holds counts: it may pass over much.
   const bool isFile = contentKind > pcText;
   if (isFile) cutBody();
+  const bool isEncoded = syntax::isAnyOf(encoding, kEncodings);
+  WBLOCK decoded;
   if (!body.empty()) {
-    decodedCopy.add(body);
+    if (decodedCopy.capacity() < body.len) decodedCopy.addSpace(body.len - decodedCopy.capacity());
+    decoded = {body.len, decodedCopy.data()};
+    if (isEncoded) DecodeEncoding(asWritable(body), decoded, encoding, true);  // which reads it only
+    decodedCopy.add(isEncoded ? decodedCopy.data() : body.ptr, body.len);
     body = decodedCopy.block();
   }
   const bool isBare = contentTransferEncoding.empty() &&
                       (contentType.empty() || syntax::beginsWith(mimeType, "application/"));
   if (isBare) body = body.withoutLineEnds();
   if (WBLOCK text = writableBody(); text.ptr) {
-    undoEncoding(text);
+    if (isEncoded)
+      text = decoded;
+    else
+      undoEncoding(text);
     body = flags & pfPartedWords && syntax::isSame(mimeType, "text/plain") ? withWholeWords(text) : text;
   }
 
@@ -97,8 +105,7 @@ void BLOCKPART::setContent(BLOCK& texts) {
 // Unknown files and texts are read up to a length.
 void BLOCKPART::cutBody() {
   if (body.len <= kMaxText || (fileKind != fkNone && fileKind != fkMp3)) return;
-  const auto crs = static_cast<uint32_t>(std::count(body.begin(), body.end(), '\r'));
-  body = body.first(kMaxText + crs);
+  body = body.first(kMaxText + body.count('\r'));
   truncated = true;
 }
 

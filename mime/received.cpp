@@ -116,8 +116,9 @@ void BLOCKRECEIVED::parseFromIp() {
     rest = TBLOCK::between(word.end(), rest.end());
     while (!word.empty() && kClosing.has(word.back())) --word.len;
     // Before the address there may be a user or the name of the host.
-    word.advance(static_cast<uint32_t>(word.view().find_last_of("@([") + 1));
-    const TBLOCK address = IpAddress(word);
+    const uint8_t* start = word.end();
+    while (start != word.begin() && !oneOf<"@([">(start[-1])) --start;
+    const TBLOCK address = IpAddress(TBLOCK::between(start, word.end()));
     if (address.empty()) continue;
     fromIp = syntax::beginsWith(address, mapped.data()) ? address.from(mapped.size()) : address;
   }
