@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <iterator>
 #include <optional>
+#include <span>
 
 #include "checks/checks.h"
 #include "core/runs.h"
@@ -15,8 +16,7 @@ std::optional<bool> isSliced(TBLOCK word, const TBLOCKVECT& words) {
   constexpr uint32_t firstWords = 100, longestFirst = 4, longestLater = 7, manyGaps = 5;
   TBLOCK rest = word;
   uint32_t pieces = 0, gaps = 0;
-  for (uint32_t i = 0; i < words.count() && i < firstWords; ++i) {
-    const TBLOCK piece = words[i];
+  for (const TBLOCK piece : std::span(words.begin(), std::min(words.count(), firstWords))) {
     const auto goesOn = [&] { return TBLOCK::EqualFolded(piece, rest.first(piece.len)); };
     const bool areLetters = rest.len + pieces == word.len;
     if (areLetters && piece.len == 1 && isAny(piece.front(), bitLetter) && !goesOn()) {

@@ -68,12 +68,7 @@ TextBudget& budgetOf(const TQXMSG& message) {
 // What it costs to judge a text: each dot may belong to a link.
 uint64_t priceOf(TBLOCK text) {
   constexpr uint64_t kForTag = 2, kForDot = 20;
-  uint64_t tags = 0, dots = 0;
-  for (const uint8_t c : text) {
-    tags += c == '<';
-    dots += c == '.';
-  }
-  return text.len / 2 + kForTag * tags + kForDot * dots;
+  return text.len / 2 + kForTag * text.count('<') + kForDot * text.count('.');
 }
 
 // What a page takes that names more links and images than honest ones do. It stays while others are judged.
@@ -181,24 +176,24 @@ bool isInside(const ShownTexts& reading) {
 // Judges the message by the texts that other programs show, or by the files and letters inside it, until it
 // is spam.
 void checkOtherReadings(const TQXMSG& message, Evidence& evidence, const HostLists& lists, bool inside) {
-  std::unique_ptr<TQXMSG> other;
   std::optional<bool> honest;  // the letters inside, each by itself
   for (const ShownTexts& reading : message.msg.otherReadings) {
     if (isInside(reading) != inside || !saysMore(message, reading)) continue;
     if (!budgetOf(message).pay(kForMessage)) return;
-    if (!other) other = std::make_unique<TQXMSG>();
-    prepare(*other, message);
-    other->scan.user.switches &= ~QX_CHECK_VIRUS;
-    other->scan.isReading = true;
-    other->scan.hasAnyScript = reading.kind == ShownTexts::files;
-    other->loadReading(message, reading);
-    checkMessage(*other, lists.first, lists.second, lists.mailbox);
-    if (other->evidence.spamState != QX_SPAM) continue;
+    if (!message.reading) message.reading = std::make_unique<TQXMSG>();
+    TQXMSG& other = *message.reading;
+    prepare(other, message);
+    other.scan.user.switches &= ~QX_CHECK_VIRUS;
+    other.scan.isReading = true;
+    other.scan.hasAnyScript = reading.kind == ShownTexts::files;
+    other.loadReading(message, reading);
+    checkMessage(other, lists.first, lists.second, lists.mailbox);
+    if (other.evidence.spamState != QX_SPAM) continue;
     if (reading.kind == ShownTexts::letters) {
       if (!honest) honest = areLettersHonest(message);
       if (*honest) continue;
     }
-    evidence.restore(other->evidence);
+    evidence.restore(other.evidence);
     return;
   }
 }

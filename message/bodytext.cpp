@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "content/outlookview.h"
+#include "core/asciirun.h"
 #include "core/runs.h"
 #include "message/stages.h"
 
@@ -65,6 +66,12 @@ void cutTrailer(const TQXMSG& message, TBLOCK& text) {
   }
 }
 
+void blankControls(WBLOCK text) {
+  uint8_t* const end = text.end();
+  for (uint8_t* p = text.begin(); (p = text.at(skipPrinted(p, end))) != end; ++p)
+    *p = TBLOCK::AlphaConvTable[*p];
+}
+
 // Outlook may show another page than all others.
 void addOutlookReading(BLOCKMSG& msg, TBLOCK source) {
   std::vector<HtmlDocument> documents = msg.htmlDocuments(source);
@@ -115,9 +122,9 @@ void readBodyText(TQXMSG& message) {
     body.isHtml = !shown.empty() || html.images.count() || body.content.empty();
     if (body.isHtml) body.content = shown;
   }
-  for (uint8_t& c : writableText(message)) c = TBLOCK::AlphaConvTable[c];
+  blankControls(writableText(message));
   body.unsure = html.unsureText;
-  for (uint8_t& c : writable(body.unsure)) c = TBLOCK::AlphaConvTable[c];
+  blankControls(writable(body.unsure));
   listAnswers(dico.index(), body);
   cutTrailer(message, body.content);
 }

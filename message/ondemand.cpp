@@ -49,53 +49,53 @@ void joinTagParams(const STRVECT& values, STR& out) {
 }  // namespace
 
 const STR& TQXMSG::sortHdr() const {
-  return onDemand_.sortHdr.get([this](STR& out) { sortHeaderShape(hdr(), out); });
+  return onDemand().sortHdr.get([this](STR& out) { sortHeaderShape(hdr(), out); });
 }
 
 const HtmlPatterns& TQXMSG::html() const {
-  return onDemand_.html.get([this](HtmlPatterns& out) {
+  return onDemand().html.get([this](HtmlPatterns& out) {
     htmlContext.writePatterns(out);
     cutAntiVirusMarkup(dico, out.tags);
   });
 }
 
 const STR& TQXMSG::adnHtml() const {
-  return onDemand_.adnHtml.get(
+  return onDemand().adnHtml.get(
       [this](STR& out) { getAdnFromBlock(regexField("AdnHtml"), html().tags.block(), out); });
 }
 
 const STRVECT& TQXMSG::tagParams() const {
-  return onDemand_.tagParams.get([this](STRVECT& out) { htmlContext.listTagParams(out); });
+  return onDemand().tagParams.get([this](STRVECT& out) { htmlContext.listTagParams(out); });
 }
 
 const STR& TQXMSG::adnTagParam() const {
-  return onDemand_.adnTagParam.get([this](STR& out) { joinTagParams(tagParams(), out); });
+  return onDemand().adnTagParam.get([this](STR& out) { joinTagParams(tagParams(), out); });
 }
 
 const STR& TQXMSG::adnText() const {
-  return onDemand_.adnText.get(
+  return onDemand().adnText.get(
       [this](STR& out) { getAdnFromBlock(regexField("AdnText"), body.opening, out); });
 }
 
 const STR& TQXMSG::adnLines() const {
-  return onDemand_.adnLines.get([this](STR& out) { writeLineLetters(*this, out); });
+  return onDemand().adnLines.get([this](STR& out) { writeLineLetters(*this, out); });
 }
 
 const STR& TQXMSG::alphaAlias() const {
-  return onDemand_.alphaAlias.get(
+  return onDemand().alphaAlias.get(
       [this](STR& out) { getAlphaFromBlock(regexField("AlphaAlias"), mailboxes.fromMailbox.name, out); });
 }
 
 const TBLOCKVECT& TQXMSG::hiddenTexts() const {
-  return onDemand_.hiddenTexts.get([this](TBLOCKVECT& out) { findHiddenTexts(*this, out); });
+  return onDemand().hiddenTexts.get([this](TBLOCKVECT& out) { findHiddenTexts(*this, out); });
 }
 
 const TBLOCKVECT& TQXMSG::senderEchoes() const {
-  return onDemand_.senderEchoes.get([this](TBLOCKVECT& out) { findSenderEchoes(*this, out); });
+  return onDemand().senderEchoes.get([this](TBLOCKVECT& out) { findSenderEchoes(*this, out); });
 }
 
 const RareShapes& TQXMSG::rareShapes() const {
-  return onDemand_.rareShapes.get([this](RareShapes& out) {
+  return onDemand().rareShapes.get([this](RareShapes& out) {
     getTabAdn(*this, out.adnTab);
     getAdnFromBlock(regexField("AdnThid"), header.hdrThreadIndex, out.adnThid);
     if (!relays.rcvd) return;
@@ -106,26 +106,26 @@ const RareShapes& TQXMSG::rareShapes() const {
 }
 
 const STRVECT& TQXMSG::attachHashes() const {
-  return onDemand_.attachHashes.get([this](STRVECT& out) {
+  return onDemand().attachHashes.get([this](STRVECT& out) {
     for (const AttachedFile& file : attachments.files)
       out.append(file.digest.empty() ? STR(MD5::hex(file.part->decodeContent())) : file.digest);
   });
 }
 
 const UrlFacts& TQXMSG::urls() const {
-  return onDemand_.urls.get([this](UrlFacts& out) { readUrls(*this, out); });
+  return onDemand().urls.get([this](UrlFacts& out) { readUrls(*this, out); });
 }
 
 const UnsubscribeFacts& TQXMSG::unsubscribes() const {
-  return onDemand_.unsubscribes.get([this](UnsubscribeFacts& out) { readUnsubscribes(*this, out); });
+  return onDemand().unsubscribes.get([this](UnsubscribeFacts& out) { readUnsubscribes(*this, out); });
 }
 
 const SampleFacts& TQXMSG::samples() const {
-  return onDemand_.samples.get([this](SampleFacts& out) { sampleUrls(*this, out); });
+  return onDemand().samples.get([this](SampleFacts& out) { sampleUrls(*this, out); });
 }
 
 const STR& TQXMSG::fingerprint() const {
-  return onDemand_.fingerprint.get([this](STR& out) {
+  return onDemand().fingerprint.get([this](STR& out) {
     if (!scan.lshEnabled || !body.parsed || input.source.empty()) return;
     const TBLOCK text = input.source.from(msg.header.len).trimmed();
     getLshFromBlock(text.len < kShortestBody ? input.source : text, out);
@@ -135,7 +135,7 @@ const STR& TQXMSG::fingerprint() const {
 const SearchedWords& TQXMSG::searched(const TBLOCKVECT& words) const {
   const std::array kept = {&body.words, &body.unsureWords, &body.subjectWords, &body.aliasWords};
   const auto place = static_cast<size_t>(std::ranges::find(kept, &words) - kept.begin());
-  std::unique_ptr<SearchedWords>& known = onDemand_.searched[place];
+  std::unique_ptr<SearchedWords>& known = onDemand().searched[place];
   if (!known || place == kept.size()) known = std::make_unique<SearchedWords>(words);
   return *known;
 }

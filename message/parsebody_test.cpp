@@ -75,6 +75,10 @@ const struct {
      text("a\x01"
           "b\tc"),
      {{"Content", {"ab\tc"}}}},
+    {"Or they do, when they move what follows",
+     text("one two\vthree\tfour\v"
+          "five\xE9 six"),
+     {{"Content", {"one two three\tfour five\xE9 six"}}}},
 
     {"Answers are listed, however much new text stands before them",
      text(std::string(3000, 'x') + answer),

@@ -35,40 +35,57 @@ constexpr std::string_view kHarmlessWords =
     "diritti "
     "riservati todos los derechos reservados direitos";
 
-// Calls f with hashes of a text's words, which nobody outside this process can foresee, and whether the word
-// names a host. Of a URL only the host counts.
-template <class Function>
-void forWords(TBLOCK text, Function f) {
-  static const uint64_t factor = uint64_t{secretHash(toBlock("1"), TBLOCK::NoConvTable)} << 32 |
-                                 secretHash(toBlock("2"), TBLOCK::NoConvTable) | 1;
-  const auto endsUrl = [](uint8_t c) { return c <= ' ' || c == '>'; };
-  bool isInHost = false;
-  for (const uint8_t *p = text.begin(), *const end = text.end(); p != end;) {
-    if (!kLetters[*p]) {
-      if (endsUrl(*p)) isInHost = false;
-      p = isInHost && *p == '/' ? std::find_if(p, end, endsUrl) : p + 1;
-      continue;
+// Reads the words of a text. Of a URL only the host counts.
+class WordReader {
+ public:
+  explicit WordReader(TBLOCK text) : next_(text.begin()), end_(text.end()) {}
+
+  // A hash of the next word, which nobody outside this process can foresee; 0 behind the last.
+  uint32_t next() {
+    static const uint64_t factor = uint64_t{secretHash(toBlock("1"), TBLOCK::NoConvTable)} << 32 |
+                                   secretHash(toBlock("2"), TBLOCK::NoConvTable) | 1;
+    const uint8_t* p = next_;
+    while (p != end_) {
+      if (!kLetters[*p]) {
+        if (isInHost_ && (*p == '/' || endsUrl(*p))) {
+          p = std::find_if(p, end_, endsUrl);
+          isInHost_ = false;
+        } else {
+          ++p;
+        }
+        continue;
+      }
+      const uint8_t* const start = p;
+      uint64_t hash = 0;
+      for (uint8_t letter; p != end_ && (letter = kLetters[*p]) != 0; ++p) hash = (hash + letter) * factor;
+      const auto length = static_cast<uint32_t>(p - start);
+      if (p != end_ && *p == ':' && TBLOCK::between(p, end_).view().starts_with("://")) {
+        isInHost_ = true;
+        p += 3;
+      } else if (length == 3 && TBLOCK::between(start, p).view() == "www") {
+        isInHost_ = true;
+      } else if (length >= kShortestWord) {
+        next_ = p;
+        return static_cast<uint32_t>(hash >> 32) | 1;
+      }
     }
-    const uint8_t* const start = p;
-    uint64_t hash = 0;
-    for (uint8_t letter; p != end && (letter = kLetters[*p]) != 0; ++p) hash = (hash + letter) * factor;
-    const auto length = static_cast<uint32_t>(p - start);
-    if (p != end && *p == ':' && TBLOCK::between(p, end).view().starts_with("://")) {
-      isInHost = true;
-      p += 3;
-    } else if (length == 3 && TBLOCK::between(start, p).view() == "www") {
-      isInHost = true;
-    } else if (length >= kShortestWord) {
-      f(static_cast<uint32_t>(hash >> 32) | 1, isInHost);
-    }
+    next_ = end_;
+    return 0;
   }
-}
+  // Whether the last word names a host.
+  bool isInHost() const { return isInHost_; }
+
+ private:
+  static bool endsUrl(uint8_t c) { return c <= ' ' || c == '>'; }
+  const uint8_t *next_, *const end_;
+  bool isInHost_ = false;
+};
 
 // Words by their hashes, none of which is 0.
 class WordSet {
  public:
   // With room for the words of so many bytes.
-  explicit WordSet(uint64_t bytes) : slots_(std::bit_ceil(bytes / kShortestWord + 4)) {}
+  explicit WordSet(uint64_t bytes) : slots_(std::bit_ceil(bytes / (kShortestWord + 1) + 4)) {}
   // Whether the word is new.
   bool add(uint32_t word) { return std::exchange(slots_[find(word)], word) == 0; }
   bool has(uint32_t word) const { return slots_[find(word)] != 0; }
@@ -87,7 +104,8 @@ class WordSet {
 WordSet wordsOf(std::span<const TBLOCK> texts, uint64_t more) {
   for (const TBLOCK text : texts) more += text.len + 1;
   WordSet words(more);
-  for (const TBLOCK text : texts) forWords(text, [&](uint32_t word, bool) { words.add(word); });
+  for (const TBLOCK text : texts)
+    for (WordReader reader(text); const uint32_t word = reader.next();) words.add(word);
   return words;
 }
 
@@ -106,16 +124,15 @@ bool saysMore(const TQXMSG& message, const ShownTexts& reading) {
   uint32_t place = 0;                 // of the word, from 1 on
   uint32_t last = 0, beforeLast = 0;  // places of new ones
   uint32_t count = 0;                 // of these
-  bool isMuch = false;
   for (const HtmlDocument& document : reading.documents) {
-    forWords(document.text, [&](uint32_t word, bool isOfHost) {
+    for (WordReader words(document.text); const uint32_t word = words.next();) {
       ++place;
-      if ((isOfHost && knownHosts.has(word)) || !known.add(word) || harmless.has(word)) return;
-      isMuch |= ++count >= 3 && place - beforeLast < kAmong;
+      if ((words.isInHost() && knownHosts.has(word)) || !known.add(word) || harmless.has(word)) continue;
+      if (++count >= 3 && place - beforeLast < kAmong) return true;
       beforeLast = std::exchange(last, place);
-    });
+    }
   }
-  return isMuch || (count > 1 && 3 * count >= place);  // few words, but most are new
+  return count > 1 && 3 * count >= place;  // few words, but most are new
 }
 
 void findHiddenTexts(const TQXMSG& message, TBLOCKVECT& out) {
@@ -125,10 +142,7 @@ void findHiddenTexts(const TQXMSG& message, TBLOCKVECT& out) {
   WordSet known = wordsOf(shown, 0);
   for (const TBLOCK text : hidden) {
     uint32_t words = 0, others = 0;
-    forWords(text, [&](uint32_t word, bool) {
-      ++words;
-      others += !known.has(word);
-    });
+    for (WordReader reader(text); const uint32_t word = reader.next(); ++words) others += !known.has(word);
     // The line that inboxes show beside the Subject ends where there was no more room, within a word.
     if (!words || 4 * others > words) out.append(text);
   }

@@ -27,6 +27,7 @@ void TQXMSG::Init(const REGEXPOOL* patterns, std::shared_ptr<const HSTUFF> index
 
 void TQXMSG::setDictionary(std::shared_ptr<const HSTUFF> index) {
   rules.open();
+  if (index != dico.shared()) reading = nullptr;  // it would keep the old one
   dico.Init(std::move(index), pool);
   dicoVersion.clear();
   dico->getVersion(dicoVersion);
@@ -48,11 +49,11 @@ void TQXMSG::clear() {
   links = {};
   attachments = {};
   marks = {};
-  onDemand_ = {};
+  onDemand_.reset();
 }
 
 void TQXMSG::settleFacts() {
-  onDemand_ = {};
+  onDemand_.reset();
   rules.settle();
   buildProfils(*this, host);
 }

@@ -7,15 +7,16 @@
 
 #include <array>
 #include <functional>
-#include <map>
 #include <memory>
 #include <optional>
 #include <string>
+#include <unordered_map>
 
 #include "content/htmlcontext.h"
 #include "content/textparse.h"
 #include "core/lasting.h"
 #include "core/lazy.h"
+#include "core/secrethash.h"
 #include "dictionary/keywordsearch.h"
 #include "dictionary/qxconfig.h"
 #include "message/evidence.h"
@@ -130,6 +131,9 @@ struct TQXMSG : FactsOfHeader {
   Rules rules{*this};
   Evidence evidence;
 
+  // Takes what other programs show of the message; kept for the next ones, as to make one costs much.
+  mutable std::unique_ptr<TQXMSG> reading;
+
  private:
   struct OnDemand {
     Lazy<HtmlPatterns> html;
@@ -142,13 +146,15 @@ struct TQXMSG : FactsOfHeader {
     Lazy<SampleFacts> samples;
     std::array<std::unique_ptr<SearchedWords>, 5> searched;  // the last one is that of other words
   };
-  mutable OnDemand onDemand_;
+  // Forgotten as a whole. Often nobody has asked.
+  OnDemand& onDemand() const { return onDemand_ ? *onDemand_ : onDemand_.emplace(); }
+  mutable std::optional<OnDemand> onDemand_;
 
   std::unique_ptr<RECEIVEDWARE> receivedWare_;
   // Letters by header names, as this dictionary has them; kept for the next messages.
   struct FieldLetters {
     std::shared_ptr<const HSTUFF> dictionary;
-    std::map<std::string, char, std::less<>> letters;
+    std::unordered_map<std::string, char, SecretHash, std::equal_to<>> letters;
   };
   mutable FieldLetters fieldLetters_;
 
