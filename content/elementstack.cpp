@@ -45,9 +45,7 @@ bool isOutsideCells(const Element& element) {
   return element.tag == htTable || (element.flags & (tiTable | tiScope)) == tiTable;
 }
 
-}  // namespace
-
-TBLOCK TagName(const THITEM& tag) {
+TBLOCK nameOf(const THITEM& tag) {
   constexpr ByteSet nameEnd("/> \t\r\n\f"sv);
   constexpr uint32_t longest = 64;  // of the part that is compared
   if (!hasOwnName(tag.tag)) return toBlock(TagInfos[tag.tag].name);
@@ -55,13 +53,15 @@ TBLOCK TagName(const THITEM& tag) {
   return cutBefore(rest, nameEnd);
 }
 
+}  // namespace
+
 uint32_t TagFlags(const THITEM& tag) {
   if (tag.flags & hifForeign) return tag.flags & hifClosed ? tiForeign | tiEmpty : tiForeign;
-  return tag.tag == htUnknown ? NewTagFlags(TagName(tag)) : TagInfos[tag.tag].flags;
+  return tag.tag == htUnknown ? NewTagFlags(nameOf(tag)) : TagInfos[tag.tag].flags;
 }
 
 Element::Element(const THITEM& opened)
-    : tag(opened.tag), flags(TagFlags(opened)), names{TagName(opened), {}, {}} {}
+    : tag(opened.tag), flags(TagFlags(opened)), names{nameOf(opened), {}, {}} {}
 
 // The newest element that fits, unless one that stops the search comes before it.
 template <class Fits, class Stops>
@@ -233,7 +233,7 @@ Element ElementStack::close(const THITEM& tag, uint32_t flags) {
     if (isTemplate(flags)) return false;
     return isInline ? isSpecial(e) : isScope(e) || (tag.tag == htLi && (e.tag == htUl || e.tag == htOl));
   };
-  const TBLOCK name = hasOwnName(tag.tag) ? TagName(tag) : TBLOCK{};
+  const TBLOCK name = hasOwnName(tag.tag) ? nameOf(tag) : TBLOCK{};
   const auto isNamed = [&](const Element& e) {
     if (isHeading(tag.tag)) return isHeading(e.tag);
     return e.tag == tag.tag && (name.empty() || syntax::equal(e.names.tag, name));

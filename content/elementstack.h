@@ -102,6 +102,5 @@ class ElementStack {
   bool wasFull_ = false, forgotHidden_ = false;
 };
 
-// The name and the TagInfoFlags of any tag.
-TBLOCK TagName(const THITEM& tag);
+// The TagInfoFlags of any tag.
 uint32_t TagFlags(const THITEM& tag);

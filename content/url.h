@@ -100,6 +100,3 @@ TBLOCK IpAddress(TBLOCK text);
 inline bool IsIpLiteral(TBLOCK text) {
   return !IpAddress(text).empty();
 }
-
-// Whether a text is listed in the section of top-level domains (null: none is).
-bool IsKnownTld(TBLOCK name, const HSTUFF* dico, const TQKSECTION* tlds);

@@ -66,6 +66,17 @@ TBLOCK appDomain(TBLOCK host) {
   return version > 0 ? host.from(static_cast<uint32_t>(version) + 5) : host;
 }
 
+// Whether a text is listed in the section of top-level domains.
+bool isKnownTld(TBLOCK name, const HSTUFF* dico, const TQKSECTION* tlds) {
+  uint8_t cleaned[16];
+  if (name.len < sizeof cleaned && !name.all(bitDomain)) {
+    uint8_t* const end = std::copy_if(name.begin(), name.end(), cleaned,
+                                      [](uint8_t c) { return (BitChars[c] & bitDomain) != 0; });
+    name = TBLOCK::between(cleaned, end);
+  }
+  return dico->matchSection(tlds, name);
+}
+
 }  // namespace
 
 TBLOCK IpAddress(TBLOCK text) {
@@ -106,16 +117,6 @@ STR DecimalHost(TBLOCK host) {
   return host.view() == decimal ? STR() : decimal;
 }
 
-bool IsKnownTld(TBLOCK name, const HSTUFF* dico, const TQKSECTION* tlds) {
-  uint8_t cleaned[16];
-  if (name.len < sizeof cleaned && !name.all(bitDomain)) {
-    uint8_t* const end = std::copy_if(name.begin(), name.end(), cleaned,
-                                      [](uint8_t c) { return (BitChars[c] & bitDomain) != 0; });
-    name = TBLOCK::between(cleaned, end);
-  }
-  return dico->matchSection(tlds, name);
-}
-
 void TBLOCKURL::HostToDomain(TBLOCK host, TBLOCK& domain, TBLOCK& tld, const HSTUFF* dico) {
   domain = host;
   tld = {};
@@ -132,7 +133,7 @@ void TBLOCKURL::HostToDomain(TBLOCK host, TBLOCK& domain, TBLOCK& tld, const HST
   }
   if (afterDot.find('.') < 0) {
     tld = afterDot;
-    if (tlds && !IsKnownTld(tld, dico, tlds)) {
+    if (tlds && !isKnownTld(tld, dico, tlds)) {
       domain = {};
       return;
     }
@@ -143,7 +144,7 @@ void TBLOCKURL::HostToDomain(TBLOCK host, TBLOCK& domain, TBLOCK& tld, const HST
     domain = lastLabels(domain, 3);
     tld = afterFirstDot(domain);
     while (!tld.empty() && tld.front() == '.') tld.advance(1);
-    if (!tlds || !IsKnownTld(tld, dico, tlds)) {
+    if (!tlds || !isKnownTld(tld, dico, tlds)) {
       domain = tld;
       tld = afterFirstDot(domain);
     }
