@@ -42,8 +42,9 @@ void addClientAddresses(TBLOCK list, TBLOCKVECT& out) {
   const auto separates = [](uint8_t c) {
     return c == ';' || c == ',' || c == '=' || BitChars[c] & bitWhiteSpace;
   };
+  constexpr uint32_t kMost = 100;  // lists with thousands of entries ask for all of them
   list = Unenclosed(list, '[', ']');
-  while (!list.empty()) {
+  while (!list.empty() && out.count() < kMost) {
     out.addName(clientAddress(Unenclosed(cutBefore(list, separates), '[', ']')));
     cutBefore(list, [=](uint8_t c) { return !separates(c); });
   }

@@ -87,6 +87,11 @@ TEST_F(Envelope, ClientAddresses) {
   clear();
   define(regexField("Ip"), {"by=1.2.3.4; [5.6.7.8], x 1.2.3.4"});
   EXPECT_THAT(field("Ip"), ElementsAre("1.2.3.4", "5.6.7.8"));
+  std::string many;  // a sender can write as many
+  for (int i = 0; i < 1000; ++i)
+    many += "1.2." + std::to_string(i / 250) + "." + std::to_string(i % 250) + " ";
+  define(regexField("Ip"), {many.c_str()});
+  EXPECT_LE(field("Ip").size(), 100u);
 }
 
 TEST_F(Envelope, WhatIsSetStaysUnlessForced) {
