@@ -285,6 +285,13 @@ TEST(Dictionary, LetsHonestLettersPassInEveryForm) {
        "Our lottery!",
        "If you have won, claim your prize at the bar. All about it: "
        "<a href=\"https://riverbend.github.io/club\">https://riverbend.github.io/club</a>"},
+      {"an office in Brazil",
+       "From: Departamento de TI <ti@predio.com.br>\r\nTo: info@host.com\r\nMessage-ID: "
+       "<10@predio.com.br>\r\n",
+       "Sistema da empresa",
+       "Por favor, envie o documento com os dados dos clientes. O departamento jurídico informa o protocolo "
+       "do "
+       "processo."},
       {"a help desk in Brazil",
        "From: Suporte <suporte@predio.com.br>\r\nTo: info@host.com\r\nMessage-ID: <9@predio.com.br>\r\n",
        "Protocolo de atendimento 2025118842",
