@@ -285,6 +285,9 @@ TEST(Dictionary, LetsHonestLettersPassInEveryForm) {
        "Our lottery!",
        "If you have won, claim your prize at the bar. All about it: "
        "<a href=\"https://riverbend.github.io/club\">https://riverbend.github.io/club</a>"},
+      {"a letter passed on by a phone that doesn't name it in the header",
+       "From: Ann Berg <ann@bergs.com>\r\nTo: info@host.com\r\nMessage-ID: <11@bergs.com>\r\n",
+       "Fwd: Our lottery!", "Greetings! If you have won, claim your prize."},
       {"an office in Brazil",
        "From: Departamento de TI <ti@predio.com.br>\r\nTo: info@host.com\r\nMessage-ID: "
        "<10@predio.com.br>\r\n",
