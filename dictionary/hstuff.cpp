@@ -63,7 +63,7 @@ struct HSTUFF::Index {
       : image(file),
         termLetters(lettersOfTerms(file)),
         spellings(spellingsOfWords(file)),
-        byName(std::bit_ceil(file.sectionCount * 2ull + 1)),
+        byName(std::bit_ceil(file.sectionCount * 8ull + 1)),  // most that are asked for aren't there
         bySection(file.sectionCount) {
     for (uint32_t i = 0; i < image.sectionCount; ++i) {
       const TQKSECTION& section = image.sections()[i];

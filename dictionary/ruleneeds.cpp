@@ -25,19 +25,34 @@ constexpr int costlyFields[] = {regexField("AdnText"), regexField("AdnUrl"), reg
                                 regexField("Html"),    regexField("LoSeHa"), regexField("TagParam"),
                                 regexField("Unsub")};
 
+// Of the patterns in a section one must be found.
+std::vector<std::string> neededBySection(const HSTUFF& index, const TQKSECTION& section) {
+  std::vector<std::string> needed;
+  for (const TQKLINE& line : index.lines(&section)) {
+    const CompiledLine compiled = index.compile(section, line);
+    const auto literals = compiled.pattern ? compiled.pattern->neededLiterals() : std::vector<std::string>{};
+    if (literals.empty()) return {};
+    needed.insert(needed.end(), literals.begin(), literals.end());
+  }
+  return needed;
+}
+
 constexpr int maxAlternatives = 64;
 Condition neededBy(const TQEXPR* rule, int alternatives);
 
 Condition neededByCriterion(const TQEXPR& criterion) {
   if (criterion.left) return neededBy(criterion.left.get(), maxAlternatives);
   const bool wantsMatch = criterion.op == TQEXPR::countMatching || criterion.op == TQEXPR::allMatch;
-  if (!wantsMatch || !criterion.countMin || !criterion.field || criterion.field2 || criterion.section ||
+  if (!wantsMatch || !criterion.countMin || !criterion.field || criterion.field2 ||
+      (criterion.section && criterion.section->kind != kwRegexes) ||
       std::ranges::count(changingFields, criterion.field) ||
       !std::ranges::count(partFunctions, criterion.function))
     return {};
   // Of hundreds of tags a pattern asks only the start: that is quicker than a search.
   if (criterion.field == regexField("HtmlTags")) return {};
-  Condition condition{criterion.field, criterion.variable, criterion.regex.neededLiterals()};
+  Condition condition{criterion.field, criterion.variable,
+                      criterion.section ? neededBySection(*criterion.index, *criterion.section)
+                                        : criterion.regex.neededLiterals()};
   if (condition.field != regexField("@Hdr")) condition.header = {};
   const bool tooShort = std::ranges::any_of(
       condition.literals, [](const std::string& literal) { return literal.size() < LiteralSet::shortest; });

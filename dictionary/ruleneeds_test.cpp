@@ -19,6 +19,8 @@ TEST(RuleNeeds, LiteralsWithoutWhichARuleCannotHold) {
       {"((Subject=cheap)|(subject=best))+(From=x)", 2},
       {"(@X-A=cheap)|(@x-a=best)", 2},
       {"(domain(Url)=example)", 1},
+      {"(uniq(Url)$=Hosts)", 3},
+      {"(Url$=Short)", 0},
       {"(From=x)+(TagParam=font)+(Subject=cheap)", 1},
       {"(TagParam=font)", 1},
       {"(From=x)+(TagParam=font)", 0},
@@ -34,8 +36,9 @@ TEST(RuleNeeds, LiteralsWithoutWhichARuleCannotHold) {
       {"(lower(Subject)=money)", 0},  // makes a "y" of a bar
       {"(Subject=buy)", 0},
   };
+  constexpr char sections[] = "\n[!Hosts]\ncheap|best\npills$\n[!Short]\ncheap\n^a\n";
   for (const auto& c : cases) {
-    const auto dictionary = testDictionary((std::string("[^Rules]\nr: ") + c.rule + "\n").c_str());
+    const auto dictionary = testDictionary((std::string("[^Rules]\nr: ") + c.rule + sections).c_str());
     EXPECT_EQ(dictionary->ruleNeeds()->of(0).count, c.literals) << c.rule;
     EXPECT_EQ(dictionary->ruleNeeds()->literalCount(), c.literals) << c.rule;
   }
