@@ -40,19 +40,24 @@ WBLOCK DecodeUrl(WBLOCK url, int32_t& obfuscations, bool decodeReserved) {
   constexpr auto isSpecial = oneOf<"\0%&\\\t\n\r">;
   constexpr auto isReserved = oneOf<"&/@=?:#\\">;
   constexpr auto isDropped = oneOf<"\t\n\r">;
+  const TBLOCK given = TBLOCK(url).trimmed();
+  TBLOCK rest = given;
+  uint8_t* const start = url.at(given.ptr);
+  uint8_t* out = start + cutBefore(rest, isSpecial).len;
+  if (rest.empty()) {  // as most are
+    std::fill(out, url.end(), ' ');
+    return url.at(given);
+  }
   const bool isFile = syntax::beginsWith(url, "file:");
-  TBLOCK rest = TBLOCK(url).trimmed();
-  uint8_t* const start = url.at(rest.ptr);
-  uint8_t* out = start;
   uint32_t disguised = 0;
   bool hasEncodedLetters = false;
   // Before this place reserved characters stay as they are: in the name of a user they would end the host
   // before it begins.
-  const uint8_t* reservedUntil = rest.end();
+  const uint8_t* reservedUntil = given.end();
   if (decodeReserved) {
-    TBLOCK host = rest;
+    TBLOCK host = given;
     TBLOCKURL::ParseBlockUrlProtocol(host);
-    reservedUntil = host.ptr == rest.ptr ? rest.ptr : UrlUser(rest).end();
+    reservedUntil = host.ptr == given.ptr ? given.ptr : UrlUser(given).end();
   }
   while (!rest.empty()) {
     const TBLOCK plain = cutBefore(rest, isSpecial);
