@@ -30,10 +30,8 @@ constexpr std::string_view kHarmlessWords =
     "last attempt will retry until user unknown feedback type auth failure agent version "
     "authentication results source domain delivery result reported disposition automatic manual "
     "displayed mon tue wed thu fri sat sun jan feb mar apr may jun jul aug sep oct nov dec utc gmt pst "
-    "pdt "
-    "all rights reserved alle rechte vorbehalten rechten voorbehouden tous droits r\xE9serv\xE9s tutti "
-    "diritti "
-    "riservati todos los derechos reservados direitos";
+    "pdt all rights reserved alle rechte vorbehalten rechten voorbehouden tous droits r\xE9serv\xE9s "
+    "tutti diritti riservati todos los derechos reservados direitos";
 
 // Reads the words of a text. Of a URL only the host counts.
 class WordReader {
@@ -84,7 +82,7 @@ class WordReader {
 // Words by their hashes, none of which is 0.
 class WordSet {
  public:
-  // With room for the words of so many bytes.
+  // With room for the words of so many bytes, those between them included.
   explicit WordSet(uint64_t bytes) : slots_(std::bit_ceil(bytes / (kShortestWord + 1) + 4)) {}
   // Whether the word is new.
   bool add(uint32_t word) { return std::exchange(slots_[find(word)], word) == 0; }
@@ -119,7 +117,8 @@ bool saysMore(const TQXMSG& message, const ShownTexts& reading) {
   std::vector<TBLOCK> hosts;
   for (const TLINKITEM& link : *message.links.linksInUse) hosts.push_back(link.url.host);
   for (const TIMGITEM& image : message.htmlContext.images) hosts.push_back(image.image.host);
-  WordSet known = wordsOf(texts, reading.joined.length()), knownHosts = wordsOf(hosts, 0);
+  WordSet known = wordsOf(texts, reading.joined.length() + reading.documents.size()),
+          knownHosts = wordsOf(hosts, 0);
 
   uint32_t place = 0;                 // of the word, from 1 on
   uint32_t last = 0, beforeLast = 0;  // places of new ones
