@@ -4,6 +4,7 @@
 #include <string_view>
 #include <utility>
 
+#include "core/byteset.h"
 #include "core/enclosed.h"
 #include "core/runs.h"
 

@@ -4,6 +4,7 @@
 
 #include "content/htmlcontext.h"
 #include "content/htmlstyle.h"
+#include "content/namelist.h"
 #include "content/tagparams.h"
 #include "content/url.h"
 #include "core/compare.h"
