@@ -18,6 +18,7 @@ TQXMSG::~TQXMSG() = default;
 void TQXMSG::Init(const REGEXPOOL* patterns, std::shared_ptr<const HSTUFF> index,
                   const QxConfig* configuration) {
   if (!receivedWare_ || pool != patterns) receivedWare_ = std::make_unique<RECEIVEDWARE>(patterns);
+  if (pool != patterns) reading = nullptr;  // it would keep the old ones, which may be gone when it is used
   pool = patterns;
   config = configuration;
   contextIndex = patterns ? index.get() : nullptr;
