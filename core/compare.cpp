@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "core/byteset.h"
+#include "core/purse.h"
 #include "core/tblock.h"
 
 #ifdef __SSE2__
@@ -63,9 +64,19 @@ class Search {
  public:
   static int64_t find(TBLOCK b, TBLOCK needle) {
     if (b.empty() || needle.empty() || needle.len > b.len) return -1;
+    uint64_t work = 0;
+    const int64_t found = search(b, needle, work);
+    Purse::payForSearch((found < 0 ? b.len : static_cast<uint32_t>(found)) + 4 * work);
+    return found;
+  }
+
+ private:
+  static constexpr std::array<Probe, 256> probes = makeProbes(fold);
+
+  // `work` grows by the bytes that were equal in vain.
+  static int64_t search(TBLOCK b, TBLOCK needle, uint64_t& work) {
     const uint32_t n = needle.len, starts = b.len - n + 1;
     const uint8_t first = fold[needle.front()], last = fold[needle.back()];
-    uint64_t work = 0;
     uint32_t i = 0;
 #ifdef __SSE2__
     const Probe16 probeFirst(probes[first]), probeLast(probes[last]);
@@ -92,9 +103,6 @@ class Search {
     return -1;
   }
 
- private:
-  static constexpr std::array<Probe, 256> probes = makeProbes(fold);
-
   // How many of the first n bytes are equal.
   static uint32_t commonLength(const uint8_t* a, const uint8_t* b, uint32_t n) {
     uint32_t i = 0;
@@ -105,6 +113,7 @@ class Search {
   // Knuth, Morris and Pratt: linear whatever the texts hold, but slower than the search by first and last
   // byte.
   static int64_t findLinear(TBLOCK b, TBLOCK needle, uint32_t start) {
+    Purse::payForSearch(2 * (uint64_t{b.len} - start) + 4 * uint64_t{needle.len});
     std::vector<uint32_t> borders(needle.len);
     for (uint32_t i = 1, k = 0; i < needle.len; ++i) {
       while (k && fold[needle[i]] != fold[needle[k]]) k = borders[k - 1];

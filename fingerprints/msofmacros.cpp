@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "core/ascii.h"
+#include "core/purse.h"
 #include "fingerprints/sizeletter.h"
 #include "fingerprints/textsearch.h"
-#include "toolkit/purse.h"
 #include "toolkit/vbadecompress.h"
 
 namespace {

@@ -5,11 +5,11 @@
 
 #include "core/ascii.h"
 #include "core/byteset.h"
+#include "core/purse.h"
 #include "core/wblock.h"
 #include "fingerprints/rtftext.h"
 #include "fingerprints/textsearch.h"
 #include "toolkit/inflate.h"
-#include "toolkit/purse.h"
 #include "toolkit/reader.h"
 #include "toolkit/xml.h"
 

@@ -12,6 +12,7 @@
 #include "core/block.h"
 #include "core/charset.h"
 #include "core/hashtab.h"
+#include "core/purse.h"
 #include "core/scanlimits.h"
 #include "core/str.h"
 #include "core/strvect.h"
@@ -22,7 +23,6 @@
 #include "mime/received.h"
 #include "ostrel.h"
 #include "shapes/mimeoleid.h"
-#include "toolkit/purse.h"
 
 // What may be judged of a message besides its main text: what other mail programs show of it, and letters
 // inside it, which may be the same ones again and again.
