@@ -81,7 +81,7 @@ MacroWords::MacroWords(const HSTUFF& dico, const SectionName& section) {
       continue;
     }
     std::ranges::transform(word, word.begin(), toLower);
-    literals_.add(std::move(word));
+    literals_.add(std::move(word), literals_.count());
     points_.push_back(line.score);
   }
   literals_.build();
