@@ -93,7 +93,8 @@ void addBehindBases(pdf_document_s& document, std::string_view uri) {
   if (colon != npos && uri[colon] == ':') return;
   if (uri.starts_with('/')) uri.remove_prefix(1);
   for (const std::string& base : document.linkBases) {
-    Purse::pay(kLink + base.size() + uri.size());
+    Purse::pay(kLink);
+    payForKeeping(base.size() + uri.size());
     const bool isOpen = base.ends_with('/') || base.ends_with('?');
     document.furtherUris.insert(base + (isOpen ? "" : "/") + std::string(uri));
   }
