@@ -86,7 +86,7 @@ void findFiles(std::string_view text, const FileEncoding& encoding, std::string_
 }
 
 void addUri(const std::string& target, const std::string& type, std::vector<ooxml_uri_s>& uris) {
-  constexpr uint64_t kCost = 512;  // about what a short one takes
+  constexpr uint64_t kCost = 2048;  // much is done with each later
   Purse::pay(kCost + target.size());
   uris.push_back({target, type});
 }

@@ -64,4 +64,16 @@ TEST(PdfPageText, EndsAtItsLimit) {
   EXPECT_LE(document.totalTextCharacters, 300000u);
 }
 
+TEST(PdfPageText, PaysForEachLookAtANote) {
+  const std::string note = object(3, "<</Subtype/Text/A(" + copies("a", 10000) + ")>>");
+  const auto cost = [&](size_t times) {
+    pdf_document_s document = documentOf(
+        pages("2 0 R") + object(2, "<</Type/Page/Annots[" + copies("3 0 R ", times) + "]>>") + note);
+    Purse purse;
+    purse.spendOn([&] { parse_document(document); });
+    return Purse::kCommon - purse.left();
+  };
+  EXPECT_GT(cost(100), cost(1) + 99 * 10000);
+}
+
 }  // namespace
