@@ -129,22 +129,28 @@ class Search {
   }
 };
 
+// The next place from `at` on that holds a letter; the text's length when none does. One that is near is found
+// without the start of a search, so that texts that are full of it cost no more than others.
+uint32_t findLetter(TBLOCK b, uint32_t at, uint8_t letter) {
+  constexpr uint32_t kNear = 16;
+  const uint32_t near = at + std::min(kNear, b.len - at);
+  for (; at < near; ++at)
+    if (fold[b[at]] == fold[letter]) return at;
+  const int64_t found = TBLOCK::FindFolded(b.from(at), {1, &letter});
+  return found < 0 ? b.len : at + static_cast<uint32_t>(found);
+}
+
 // The letters of needle written at one distance from each other, filler bytes between. One filler may stand
 // in a letter's place; the letters from there on then follow one place later.
 bool containsSpread(TBLOCK b, TBLOCK needle) {
   constexpr uint32_t maxDistance = 149;
   if (needle.len < 2) return false;
-  const TBLOCK firstLetter = needle.first(1), secondLetter{1, needle.ptr + 1};
-  int64_t second = -1;  // the first place of the second letter behind the start
+  uint32_t second = 0;  // the first place of the second letter behind the start
 
   const auto matches = [&](uint64_t start, uint32_t shift) {
     if (start + needle.len > b.len) return false;
-    if (second <= static_cast<int64_t>(start)) {
-      const auto from = static_cast<uint32_t>(start + 1);
-      const int64_t found = TBLOCK::FindFolded(b.from(from), secondLetter);
-      second = found < 0 ? b.len : from + found;
-    }
-    const uint64_t distance = static_cast<uint64_t>(second) - start;
+    if (second <= start) second = findLetter(b, static_cast<uint32_t>(start + 1), needle[1]);
+    const uint64_t distance = second - start;
     if (distance < 2 || distance > maxDistance || start + needle.len + distance > b.len) return false;
     for (uint32_t i = 1; i < needle.len; ++i) {
       uint64_t at = start + (i + shift) * distance;
@@ -158,13 +164,11 @@ bool containsSpread(TBLOCK b, TBLOCK needle) {
     return true;
   };
 
-  for (uint32_t at = 0;; ++at) {
-    const int64_t found = TBLOCK::FindFolded(b.from(at), firstLetter);
-    if (found < 0) return false;
-    at += static_cast<uint32_t>(found);
+  for (uint32_t at = 0; (at = findLetter(b, at, needle[0])) < b.len; ++at) {
     const bool fillerBefore = at > 0 && !isHexDigit(b[at - 1]) && fold[b[at - 1]] != fold[needle[0]];
     if ((fillerBefore && matches(at - 1, 1)) || matches(at, 0)) return true;
   }
+  return false;
 }
 
 // Hexadecimal digits with up to 19 bytes of junk behind each.
@@ -183,12 +187,9 @@ bool containsBrokenHex(TBLOCK b, TBLOCK needle) {
     }
     return skipped > 0;
   };
-  for (uint32_t at = 0;; ++at) {
-    const int64_t found = TBLOCK::FindFolded(b.from(at), needle.first(1));
-    if (found < 0) return false;
-    at += static_cast<uint32_t>(found);
+  for (uint32_t at = 0; (at = findLetter(b, at, needle[0])) < b.len; ++at)
     if (matches(at)) return true;
-  }
+  return false;
 }
 
 // The letters of a text; all other bytes and those of `ignore` are passed over.
@@ -280,6 +281,10 @@ bool TBLOCK::EqualFoldedBytes(const uint8_t* a, const uint8_t* b, size_t n, cons
 
 int64_t TBLOCK::FindFolded(TBLOCK b, TBLOCK needle) {
   return Search<chartab::LowerConv>::find(b, needle);
+}
+
+int64_t findExact(TBLOCK text, TBLOCK needle) {
+  return Search<TBLOCK::NoConvTable>::find(text, needle);
 }
 
 bool TBLOCK::BlockContainsStr(TBLOCK b, const char* s) {
