@@ -1,5 +1,7 @@
 #include "engine/judge.h"
 
+#include <fstream>
+
 #include "checks/mailboxlists.h"
 #include "engine/scan.h"
 #include "engine/testhost.h"
@@ -21,17 +23,27 @@ const std::string head =
     "Content-Type: multipart/mixed; boundary=b\r\n\r\n";
 
 TEST(Judge, MoreWorkThanHonestMailMakesIsSpam) {
+  const TestFolder folder("judge");
+  const char* const usualFolder = std::exchange(mailboxFolder, folder.c_str());
+  std::filesystem::create_directories(folder / "own.example/ann");
+  std::ofstream(folder / "own.example/ann/whitedomains") << "a.example\n";
   const KeywordFile keywords(
       "[^=SpamRegex]\n<150>hard: (Subject=a.*<[^>]*@)\n[^CheckEmbedded]\non: (Version=.)\n"
       "[^No-CryptSpamCause]\non: (Version=.)\n");
   TestHost host;
   host.record.keywordFile = keywords.path.c_str();
+  std::string mail;
   for (const int count : {3, 100}) {
     const std::string letter = "Subject: " + repeated("a<", 500) + ">@\r\n\r\nText";
-    host.scan(head + repeated(attached(letter), count) + "--b--");
+    mail = head + repeated(attached(letter), count) + "--b--";
+    host.scan(mail);
     const std::string cause = host.cause;
     EXPECT_EQ(cause.substr(cause.rfind("; ") + 2), count > 3 ? "Costly texts (100)" : "") << count;
   }
+  EXPECT_EQ(host.record.status, QX_SPAM);
+  host.record.mailbox = "ann@own.example";  // who wants mail from there
+  EXPECT_EQ(host.scan(mail), QX_CLEAN);
+  mailboxFolder = usualFolder;
 }
 
 // Wherever it ends, nothing that was half read is told or stays for the next scan.
