@@ -129,8 +129,8 @@ class Search {
   }
 };
 
-// The next place from `at` on that holds a letter; the text's length when none does. One that is near is found
-// without the start of a search, so that texts that are full of it cost no more than others.
+// The next place from `at` on that holds a letter; the text's length when none does. One that is near is
+// found without the start of a search, so that texts that are full of it cost no more than others.
 uint32_t findLetter(TBLOCK b, uint32_t at, uint8_t letter) {
   constexpr uint32_t kNear = 16;
   const uint32_t near = at + std::min(kNear, b.len - at);
