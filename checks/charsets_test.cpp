@@ -163,6 +163,51 @@ TEST(Charsets, ForeignScriptsAreToldFromAccentsAndSymbols) {
   EXPECT_EQ(scriptsIn(accents, 0, "iso-8859-1"), "");
 }
 
+TEST(Charsets, SignaturesOfFilesAndPhonesAreNoLetters) {
+  const std::string picture =
+      "--b\r\nContent-Type: image/png; name=a.png\r\nContent-Transfer-Encoding: "
+      "base64\r\n\r\niVBORw0KGgo=\r\n";
+  const std::string note = "Посылаю счёт, оплатите до пятницы. Анна";
+  const struct {
+    std::string text, parts, causes;
+  } cases[] = {
+      {"Отправлено с iPhone", picture, ""},
+      {"Отправлено с iPhone", "", ""},
+      {"--\r\nΣτάλθηκε από το Samsung κινητό μου", "", ""},
+      {"Купите айфон дёшево", "", "Cyrillic text (200)"},
+      {"Купите дешёвый iPhone: ivan@a.ru", "", "Cyrillic text (200)"},
+      {"Отправлено из Outlook https://aka.ms/o0ukef", "", ""},
+      {"Με εκτίμηση,\r\nΝίκος Παπαδόπουλος\r\nwww.pumps.gr", picture, ""},
+      {"Με εκτίμηση,\r\nΝίκος Παπαδόπουλος\r\nwww.pumps.gr", "", "Greek text (200)"},
+      {"ขอแสดงความนับถือ\r\nสมชาย ใจดี", picture, ""},
+      {note, picture, ""},
+      {note + "\r\nhttp://a.ru/1", picture, "Cyrillic text (200)"},
+      {repeated(note + " ", 300), picture, "Cyrillic text (200);Non-latin Language (300)"},
+      {"Yo\u0561r p\u0561ck\u0561ge f\u0561iled to \u0561rrive", picture, "Non-latin Language (300)"},
+  };
+  for (const auto& c : cases)
+    EXPECT_EQ(causesOf(checkNonLatin,
+                       "Content-Type: multipart/mixed; boundary=b\r\n\r\n--b\r\n"
+                       "Content-Type: text/plain; charset=utf-8\r\nContent-Id: <1>\r\n\r\n" +
+                           c.text + "\r\n" + c.parts + "--b--",
+                       "[$Tld]\nru\n"),
+              c.causes)
+        << c.text;
+}
+
+TEST(Charsets, LinksSayNothingInLatin) {
+  const std::string letter =
+      "Предлагаем насосы и запасные части к ним со склада в Калининграде, доставка по всей области за два "
+      "дня.";
+  const std::string path = repeated("abcdefghij/", 500);
+  for (const char* link : {"https://a.com/", "www.a.com/"}) {
+    EXPECT_EQ(scriptsIn(link + path + "\r\n\r\n" + letter), "Cyrillic text (200)") << link;
+    EXPECT_EQ(scriptsIn(letter + "\r\n\r\n" + link + path), "Cyrillic text (200)") << link;
+    // Who passes on a link writes nothing, but his phone signs.
+    EXPECT_EQ(scriptsIn(link + path + "\r\n\r\nОтправлено из мобильного приложения"), "") << link;
+  }
+}
+
 TEST(Charsets, PlaceholdersThatWereLeftUnfilled) {
   const struct {
     const char *charset, *text, *causes;

@@ -156,7 +156,7 @@ bool checkUrlTracking(const TBLOCKURL& url, TBLOCK address) {
 
 int32_t checkTracking(const TQXMSG& message) {
   const TBLOCK address = message.mailboxes.firstRecipient.address;
-  const TBLOCK id = message.header.hdrMessageId, boundary = message.header.hdrBoundary;
+  const TBLOCK id = message.header.hdrMessageId;
   if (address.empty() || address.len > ScanLimits::addressLength || !message.links.linksInUse ||
       message.mailboxes.recipients.count() != 1)
     return 0;
@@ -164,11 +164,12 @@ int32_t checkTracking(const TQXMSG& message) {
   const TIMGVECT& images = message.htmlContext.images;
   if (const int32_t code = findInLinks(links, address, id)) return code;
 
-  const TBLOCK idStart = id.first(ScanLimits::messageId);
+  const TBLOCK idStart = id.first(ScanLimits::messageId),
+               boundaryStart = message.header.hdrBoundary.first(ScanLimits::messageId);
   for (const TIMGITEM& item : images) {
     TBLOCK file = fileOf(item.image);
     const TBLOCK name = TBLOCK::BlockBeforeChar(file, '.');
-    if (name.len >= kNameLength && syntax::contains(idStart, name) && syntax::contains(boundary, name))
+    if (name.len >= kNameLength && syntax::contains(idStart, name) && syntax::contains(boundaryStart, name))
       return 4;
   }
 

@@ -53,6 +53,16 @@ TEST(Tracking, FindsIds) {
   for (const auto& c : cases) EXPECT_EQ(codeOf(header + c.body), c.code) << c.body;
 }
 
+TEST(Tracking, LooksAtTheStartOfLongBoundaries) {
+  for (const auto& [length, code] : {std::pair(1000, 4), {1001, 0}})
+    EXPECT_EQ(
+        codeOf("To: joe@host.example\r\nMessage-ID: <abcdefghij0123456789klmn@a.example>\r\n"
+               "Content-Type: text/html; boundary=\"" +
+               std::string(static_cast<size_t>(length), 'b') +
+               "abcdefghij0123456789klmn\"\r\n\r\n<html><img src=http://b.example/abcdefghij0123456789klmn>"),
+        code);
+}
+
 TEST(Tracking, FindsParametersMadeForARecipient) {
   const struct {
     const char* query;

@@ -13,7 +13,6 @@
 #include "core/scanlimits.h"
 #include "message/readings.h"
 #include "mime/othersource.h"
-#include "regex/searchpurse.h"
 
 namespace {
 
@@ -254,7 +253,6 @@ void checkParsed(const TQXMSG& message, Evidence& evidence, const HostLists& lis
   if (isAround) checkEmbedded(message, evidence);
   // Nobody writes so much, and it may hide what wasn't judged.
   if (message.input.otherTexts.isShort()) evidence.add(kSpamScore, "Too many texts");
-  if (!message.scan.texts && SearchPurse::isEmpty()) evidence.add(kSpamScore, "Costly texts");
   if (!isAround && evidence.spamState != QX_SPAM) classify(message, evidence);
 }
 

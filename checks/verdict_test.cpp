@@ -2,7 +2,6 @@
 
 #include "core/scanlimits.h"
 #include "message/testmessage.h"
-#include "regex/searchpurse.h"
 
 namespace {
 
@@ -153,17 +152,6 @@ TEST(Verdict, MoreTextThanPeopleSendIsSpam) {
   for (const auto& c : cases) {
     TestMessage message(pillsAreSpam);
     EXPECT_EQ(judge(message, withParts(c.parts)), c.isTooMuch ? "Too many texts (100)" : "") << c.what;
-  }
-}
-
-TEST(Verdict, ManyTextsThatAreHardToSearchAreSpam) {
-  for (const int count : {3, 100}) {
-    std::string letters;
-    for (int i = 0; i < count; ++i) letters += attached(repeated("a<", 500) + ">@");
-    TestMessage message(
-        "[^=SpamRegex]\n<150>hard: (Subject=a.*<[^>]*@)\n[^CheckEmbedded]\non: (Version=.)\n");
-    const SearchPurse searches;
-    EXPECT_EQ(judge(message, withParts(letters)), count > 3 ? "Costly texts (100)" : "") << count;
   }
 }
 

@@ -6,10 +6,10 @@
 #include "checks/checks.h"
 #include "core/ascii.h"
 #include "core/compare.h"
+#include "core/purse.h"
 #include "core/runs.h"
 #include "core/uniqueindex.h"
 #include "fingerprints/eicar.h"
-#include "toolkit/purse.h"
 #include "toolkit/zip.h"
 
 namespace {

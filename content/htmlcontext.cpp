@@ -21,3 +21,10 @@ void THTMLCONTEXT::clearInvisible() {
   invisibleCharCount = 0;
   invisibleTexts.empty();
 }
+
+void THTMLCONTEXT::addStyleImage(TBLOCK url, TBLOCK alt) {
+  if (!IsAbsoluteUrl(url)) return;
+  if (!alt.empty()) titles.append(alt);
+  images.add(url, {}, alt);
+  ++imageCount;
+}

@@ -23,7 +23,7 @@
 #include "ostrel_export.h"
 
 // Flags of a page. Those that tell of something open, of the last text or of what is owed are for the walk
-// over the page, and mean nothing behind it.
+// over the page, and mean nothing behind it. Those that nobody here asks for are for other programs.
 OSTREL_CONSTANT uint32_t hcfNotEmpty = 0x1;  // visible text was met
 OSTREL_CONSTANT uint32_t hcfAnchor = 0x2;    // an anchor is open
 OSTREL_CONSTANT uint32_t hcfHtmlOpened = 0x4;
@@ -79,15 +79,8 @@ struct HtmlFindings {
   TBLOCK text;             // the visible text
   uint32_t textLimit = 0;  // room for it
 
-  uint32_t imageCount = 0, linkedImageCount = 0, mapImageCount = 0, tableImageCount = 0, cidImageCount = 0;
-  uint32_t lateImageCount = 0;  // after the body was closed
-  uint32_t lineCount = 0;
-  uint32_t linkExclamationCount = 0, popupCount = 0, formCount = 0, linkCount = 0;
-  uint32_t invisibleCharCount = 0, uselessAlphaCount = 0;
+  uint32_t imageCount = 0;
   int32_t urlDecodeCount = 0;
-  uint32_t tinyAlphaCount = 0, emptyLinkCount = 0, smallWordCount = 0;
-  bool imageBeforeText = false, linkedImageBeforeText = false;
-  int32_t leadImageWidth = 0, leadImageHeight = 0;
   // It has more style rules, links or images than are looked at, or open elements that may hide text.
   bool isOverfull = false;
   bool isCovered = false;  // perhaps: some element may lie over any text, or take it elsewhere
@@ -97,7 +90,6 @@ struct HtmlFindings {
   std::array<TBLOCK, hmCount> metaValues;
   TCharset charset;    // given by META
   TBLOCK anchorImage;  // the last one in an anchor
-  TBLOCK bodyBackgroundCid;
 
   // Text that a look may hide or not, with the words in `text` that it is a part of; and where it stands
   // there, if it is seen when nothing hides it.
@@ -109,10 +101,20 @@ struct HtmlFindings {
   TBLOCKVECT titles;       // the texts of "title" and "alt" in tags
   TBLOCKVECT tags;         // at most 1,000
   TBLOCKVECT comments, classes, names, backgroundImages;
-  STRVECT imageSizes;  // distinct "WxH", sorted, at most 32
   STRVECT nestedUrls, resolvedUrls;
   STR styleText;
   STR emailMarkup;  // as JSON
+
+  // For other programs.
+  uint32_t linkedImageCount = 0, mapImageCount = 0, tableImageCount = 0, cidImageCount = 0;
+  uint32_t lateImageCount = 0;  // after the body was closed
+  uint32_t lineCount = 0;
+  uint32_t linkExclamationCount = 0, popupCount = 0, formCount = 0, linkCount = 0, emptyLinkCount = 0;
+  uint32_t invisibleCharCount = 0, uselessAlphaCount = 0, tinyAlphaCount = 0, smallWordCount = 0;
+  bool imageBeforeText = false, linkedImageBeforeText = false;
+  int32_t leadImageWidth = 0, leadImageHeight = 0;
+  TBLOCK bodyBackgroundCid;
+  STRVECT imageSizes;  // distinct "WxH", sorted, at most 32
 };
 
 struct THTMLCONTEXT : HtmlFindings {
@@ -123,6 +125,7 @@ struct THTMLCONTEXT : HtmlFindings {
   void setFlag(uint32_t mask, bool on) { flags = on ? flags | mask : flags & ~mask; }
   void addInvisible(TBLOCK hidden);
   void clearInvisible();
+  void addStyleImage(TBLOCK url, TBLOCK alt);  // behind an element; only one with a host of its own counts
 
   WBLOCK writableText() { return {text.len, textBuffer.data()}; }
   const TBLOCK* metaValue(TBLOCK name) const;   // null for a name that isn't kept

@@ -1,4 +1,5 @@
-// PageImages: the images that a page shows, and those behind its text.
+// PageImages: the images that tags show, and those from the message that they put behind their text. What
+// styles put there is THTMLCONTEXT::addStyleImage's.
 #pragma once
 
 #include "content/elementstack.h"

@@ -1,5 +1,6 @@
 // PageText: writes the visible text of a page, with the blanks and line ends that its tags owe, and notes
-// text that can't be seen. It alone writes to the text; views into that last.
+// text that can't be seen. It alone adds to the text, in which PageLinks decodes addresses; views into that
+// last.
 #pragma once
 
 #include <cstdint>

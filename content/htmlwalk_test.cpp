@@ -626,14 +626,16 @@ TEST_F(HtmlText, TextsThatArentShown) {
   EXPECT_THAT(links(), ElementsAre("http://AB.com/|HttpRefresh"));
 }
 
-// Two documents of a body may keep to different rules.
+// Two documents of a body may keep to different rules, and have style sheets of their own.
 TEST_F(HtmlText, ReadsEqualStylesByTheDocumentTheyStandIn) {
-  std::string first = "<!DOCTYPE html><b style=color:ffffff>ab</b>", second = "<b style=color:ffffff>cd</b>";
-  std::string body = first + second;
+  const std::string first =
+      "<!DOCTYPE html><style>b:after{content:attr(name)}</style><b style=color:ffffff name=ef>ab</b>";
+  std::string body = first + "<b style=color:ffffff name=gh>cd</b>";
   const TBLOCK all = toBlock(body), today = all.first(static_cast<uint32_t>(first.size()));
   ParseHtml(writable(body), {{HtmlDocument{today}, HtmlDocument{all.from(today.len)}}}, context, &dictionary);
   EXPECT_EQ(context.text.view(), "ab");
   EXPECT_THAT(texts(context.invisibleTexts), ElementsAre("cd"));
+  EXPECT_EQ(context.unsureText, "\nefab");
 }
 
 }  // namespace

@@ -20,8 +20,7 @@ bool isSameName(TBLOCK a, TBLOCK b, bool isExact) {
 
 // Whether a list of names, parted by blanks, has one of them.
 bool hasName(TBLOCK list, TBLOCK wanted, bool isExact) {
-  if (wanted.len > list.len || (isExact && list.view().find(wanted.view()) == std::string_view::npos))
-    return false;
+  if (wanted.len > list.len || (isExact && findExact(list, wanted) < 0)) return false;
   TBLOCK next;
   while (!(next = nextWord(list, bitWhiteSpace)).empty() && !isSameName(next, wanted, isExact)) {
   }
@@ -51,9 +50,7 @@ bool hasAttribute(const TagNames& element, TBLOCK condition, LookBudget& budget)
   return std::ranges::any_of(element.params, [&](const TagParam& param) {
     if (!syntax::equal(param.name, name)) return false;
     const std::string_view value = param.value.view(), part = wanted.view();
-    // To search a text can take the product of both lengths.
-    const uint64_t steps = relation == '*' ? value.size() * (8 + uint64_t{part.size() / 8}) : value.size();
-    if (!budget.spend(steps / 16)) return false;
+    if (!budget.spend(value.size() / 16)) return false;
     switch (relation) {
       case 0:
         return true;
@@ -66,7 +63,7 @@ bool hasAttribute(const TagNames& element, TBLOCK condition, LookBudget& budget)
     }
     return !part.empty() && (relation == '^'   ? value.starts_with(part)
                              : relation == '$' ? value.ends_with(part)
-                                               : value.find(part) != value.npos);
+                                               : findExact(param.value, wanted) >= 0);
   });
 }
 

@@ -238,10 +238,7 @@ void StyleSheets::parseStyleBlock(TBLOCK selectors, TBLOCK declarations, bool is
   if (!isInvalid)
     for (TSTYLEITEM& item : items) styles.add(std::move(item), style, isDoubtful);
   addContent(style.content);
-  if (IsAbsoluteUrl(style.imageUrl)) {
-    page_.images.add(style.imageUrl, {}, {});
-    ++page_.imageCount;
-  }
+  page_.addStyleImage(style.imageUrl, {});
 }
 
 void StyleSheets::addContent(TBLOCK content) {

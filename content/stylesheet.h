@@ -15,6 +15,7 @@ class StyleSheets {
   void beginDocument(bool isOldPage) {
     isOldPage_ = isOldPage;
     styles.clear(isOldPage);
+    shownAttributes.clear();
   }
   void parseStyle(const THITEM& element);  // writes its text
 

@@ -169,6 +169,7 @@ TEST_F(StyleSheet, StaysFastWithManyRules) {
   shown("[x] i{color:red}", "<b " + repeated("a ") + ">" + repeated("<i></i>"));
   shown("[x*=" + repeated("a") + "b]{color:red}",
         repeated("<p x=" + repeated("a", 2'000'000) + ">", 8'000'000));
+  shown("[x~=" + repeated("a") + "b]{color:red}", "<p x=" + repeated("a", 2'000'000) + ">");
   shown("#" + repeated("a") + " i{color:red}", "<b id=" + repeated("a") + ">" + repeated("<i></i>"));
   EXPECT_LT((std::clock() - start) / CLOCKS_PER_SEC, 20);
 }

@@ -201,12 +201,7 @@ bool HtmlWalk::openElement(const THITEM& tag) {
 
   const Style style = looks_.readStyle(tag, elements.all(), element);
   SetLook(style, tag, page.text.len, element);
-  if (!style.imageUrl.empty() && IsAbsoluteUrl(style.imageUrl)) {
-    const TBLOCK alt = valueOf(tag, "alt");
-    if (!alt.empty()) page.titles.append(alt);
-    page.images.add(style.imageUrl, {}, alt);
-    ++page.imageCount;
-  }
+  if (!style.imageUrl.empty()) page.addStyleImage(style.imageUrl, valueOf(tag, "alt"));
   if (isPage) {
     elements.changePage(element);
     return true;

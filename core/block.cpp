@@ -9,6 +9,8 @@
 #include <new>
 #include <utility>
 
+#include "core/purse.h"
+
 namespace {
 
 constexpr uint32_t maxFileSize = 0x7FFFFFFF;
@@ -93,6 +95,7 @@ bool BLOCK::add(const uint8_t* p, uint32_t n) {
   const bool written = p == data_ + length_ && n <= capacity_ - length_;
   if (!written) {
     if (!makeRoom(n, growBy_)) return false;
+    Purse::payForCopy(n);
     std::memcpy(data_ + length_, p, n);
   }
   length_ += n;
@@ -103,6 +106,7 @@ bool BLOCK::add(uint32_t pos, const uint8_t* p, uint32_t n) {
   if (pos > length_) return false;
   if (!n || !p) return true;
   if (!makeRoom(n, growBy_)) return false;
+  Purse::payForCopy(uint64_t{n} + length_ - pos);
   std::memmove(data_ + pos + n, data_ + pos, length_ - pos);
   std::memcpy(data_ + pos, p, n);
   length_ += n;

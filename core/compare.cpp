@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "core/byteset.h"
+#include "core/purse.h"
 #include "core/tblock.h"
 
 #ifdef __SSE2__
@@ -63,9 +64,19 @@ class Search {
  public:
   static int64_t find(TBLOCK b, TBLOCK needle) {
     if (b.empty() || needle.empty() || needle.len > b.len) return -1;
+    uint64_t work = 0;
+    const int64_t found = search(b, needle, work);
+    Purse::payForSearch((found < 0 ? b.len : static_cast<uint32_t>(found)) + 4 * work);
+    return found;
+  }
+
+ private:
+  static constexpr std::array<Probe, 256> probes = makeProbes(fold);
+
+  // `work` grows by the bytes that were equal in vain.
+  static int64_t search(TBLOCK b, TBLOCK needle, uint64_t& work) {
     const uint32_t n = needle.len, starts = b.len - n + 1;
     const uint8_t first = fold[needle.front()], last = fold[needle.back()];
-    uint64_t work = 0;
     uint32_t i = 0;
 #ifdef __SSE2__
     const Probe16 probeFirst(probes[first]), probeLast(probes[last]);
@@ -92,9 +103,6 @@ class Search {
     return -1;
   }
 
- private:
-  static constexpr std::array<Probe, 256> probes = makeProbes(fold);
-
   // How many of the first n bytes are equal.
   static uint32_t commonLength(const uint8_t* a, const uint8_t* b, uint32_t n) {
     uint32_t i = 0;
@@ -105,6 +113,7 @@ class Search {
   // Knuth, Morris and Pratt: linear whatever the texts hold, but slower than the search by first and last
   // byte.
   static int64_t findLinear(TBLOCK b, TBLOCK needle, uint32_t start) {
+    Purse::payForSearch(2 * (uint64_t{b.len} - start) + 4 * uint64_t{needle.len});
     std::vector<uint32_t> borders(needle.len);
     for (uint32_t i = 1, k = 0; i < needle.len; ++i) {
       while (k && fold[needle[i]] != fold[needle[k]]) k = borders[k - 1];
@@ -120,22 +129,28 @@ class Search {
   }
 };
 
+// The next place from `at` on that holds a letter; the text's length when none does. One that is near is found
+// without the start of a search, so that texts that are full of it cost no more than others.
+uint32_t findLetter(TBLOCK b, uint32_t at, uint8_t letter) {
+  constexpr uint32_t kNear = 16;
+  const uint32_t near = at + std::min(kNear, b.len - at);
+  for (; at < near; ++at)
+    if (fold[b[at]] == fold[letter]) return at;
+  const int64_t found = TBLOCK::FindFolded(b.from(at), {1, &letter});
+  return found < 0 ? b.len : at + static_cast<uint32_t>(found);
+}
+
 // The letters of needle written at one distance from each other, filler bytes between. One filler may stand
 // in a letter's place; the letters from there on then follow one place later.
 bool containsSpread(TBLOCK b, TBLOCK needle) {
   constexpr uint32_t maxDistance = 149;
   if (needle.len < 2) return false;
-  const TBLOCK firstLetter = needle.first(1), secondLetter{1, needle.ptr + 1};
-  int64_t second = -1;  // the first place of the second letter behind the start
+  uint32_t second = 0;  // the first place of the second letter behind the start
 
   const auto matches = [&](uint64_t start, uint32_t shift) {
     if (start + needle.len > b.len) return false;
-    if (second <= static_cast<int64_t>(start)) {
-      const auto from = static_cast<uint32_t>(start + 1);
-      const int64_t found = TBLOCK::FindFolded(b.from(from), secondLetter);
-      second = found < 0 ? b.len : from + found;
-    }
-    const uint64_t distance = static_cast<uint64_t>(second) - start;
+    if (second <= start) second = findLetter(b, static_cast<uint32_t>(start + 1), needle[1]);
+    const uint64_t distance = second - start;
     if (distance < 2 || distance > maxDistance || start + needle.len + distance > b.len) return false;
     for (uint32_t i = 1; i < needle.len; ++i) {
       uint64_t at = start + (i + shift) * distance;
@@ -149,13 +164,11 @@ bool containsSpread(TBLOCK b, TBLOCK needle) {
     return true;
   };
 
-  for (uint32_t at = 0;; ++at) {
-    const int64_t found = TBLOCK::FindFolded(b.from(at), firstLetter);
-    if (found < 0) return false;
-    at += static_cast<uint32_t>(found);
+  for (uint32_t at = 0; (at = findLetter(b, at, needle[0])) < b.len; ++at) {
     const bool fillerBefore = at > 0 && !isHexDigit(b[at - 1]) && fold[b[at - 1]] != fold[needle[0]];
     if ((fillerBefore && matches(at - 1, 1)) || matches(at, 0)) return true;
   }
+  return false;
 }
 
 // Hexadecimal digits with up to 19 bytes of junk behind each.
@@ -174,12 +187,9 @@ bool containsBrokenHex(TBLOCK b, TBLOCK needle) {
     }
     return skipped > 0;
   };
-  for (uint32_t at = 0;; ++at) {
-    const int64_t found = TBLOCK::FindFolded(b.from(at), needle.first(1));
-    if (found < 0) return false;
-    at += static_cast<uint32_t>(found);
+  for (uint32_t at = 0; (at = findLetter(b, at, needle[0])) < b.len; ++at)
     if (matches(at)) return true;
-  }
+  return false;
 }
 
 // The letters of a text; all other bytes and those of `ignore` are passed over.
@@ -271,6 +281,10 @@ bool TBLOCK::EqualFoldedBytes(const uint8_t* a, const uint8_t* b, size_t n, cons
 
 int64_t TBLOCK::FindFolded(TBLOCK b, TBLOCK needle) {
   return Search<chartab::LowerConv>::find(b, needle);
+}
+
+int64_t findExact(TBLOCK text, TBLOCK needle) {
+  return Search<TBLOCK::NoConvTable>::find(text, needle);
 }
 
 bool TBLOCK::BlockContainsStr(TBLOCK b, const char* s) {

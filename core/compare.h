@@ -25,6 +25,9 @@ inline uint32_t commonStart(TBLOCK a, TBLOCK b) {
   return static_cast<uint32_t>(std::mismatch(a.begin(), a.end(), b.begin(), b.end(), same).first - a.begin());
 }
 
+// As TBLOCK::FindFolded, but only the very same bytes are equal.
+int64_t findExact(TBLOCK text, TBLOCK needle);
+
 // A list of texts is any range, or written in braces; none of them is empty.
 template <class List = std::initializer_list<std::string_view>>
 bool isAnyOf(TBLOCK text, const List& list) {

@@ -48,6 +48,7 @@ TEST(Compare, SyntaxKnowsNoAccents) {
   EXPECT_TRUE(syntax::contains(toBlock("a; CHARSET=x"), "charset="));
   EXPECT_EQ(syntax::find(toBlock("ch\xE4rset=, charset="), "charset="), 10);
   EXPECT_FALSE(syntax::contains(toBlock("ch\xE4rset="), "charset="));
+  EXPECT_EQ(findExact(toBlock("aA\xE0 a\xE0"), toBlock("a\xE0")), 4);
   const TBLOCK partner = toBlock("*@partner.example");
   EXPECT_TRUE(syntax::matchStarPattern(toBlock(" jo@Partner.example"), partner));
   EXPECT_FALSE(syntax::matchStarPattern(toBlock("jo@p\xE4rtner.example"), partner));
@@ -109,6 +110,7 @@ TEST(SpreadSearch, FindsLettersAtEvenDistance) {
       {"run p.o.w...e.r...s.h.e.l.l. now", "powershell", false},  // but not two
       {"a.b", "ab", false},                                       // room for needle and distance must follow
       {"a.b..", "ab", true},
+      {"                    a                    b                     ", "ab", true},
       {"a.b..", "a", false},
       {"", "ab", false},
   };

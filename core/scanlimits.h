@@ -16,7 +16,8 @@ struct ScanLimits {
   static constexpr uint32_t innerText = 16;          // times its length that may be copied to read them,
   static constexpr uint32_t innerLength = 65536;     // as if it had at least this many bytes
   static constexpr uint32_t addressLength = 320;     // of addresses and names that are looked for in texts
-  static constexpr uint32_t messageId = 1024;        // bytes of a Message-ID that may hold another id
+  static constexpr uint32_t messageId = 1024;        // bytes of a Message-ID or boundary that may hold an id
+  static constexpr uint32_t linkedFile = 1024;       // of a link's file name that each image in it tells
   static constexpr uint32_t nameWords = 100;         // of a display name, compared with the address
   static constexpr uint32_t senderEchoes = 65536;    // bytes of a display name's pieces that are listed
   static constexpr uint32_t patternWords = 256;      // words of an address text that later ones may repeat

@@ -5,6 +5,7 @@
 #include <string>
 #include <utility>
 
+#include "core/purse.h"
 #include "core/tblock.h"
 
 class STR : public std::string {
@@ -13,7 +14,7 @@ class STR : public std::string {
   using std::string::operator=;
   STR() = default;
   STR(std::string s) : std::string(std::move(s)) {}
-  explicit STR(TBLOCK b) : std::string(b.view()) {}
+  explicit STR(TBLOCK b) : std::string(paidFor(b.view())) {}
   STR(const char* s) : std::string(s ? s : "") {}
   STR& operator=(const char* s) {
     assign(s ? s : "");
@@ -25,14 +26,14 @@ class STR : public std::string {
     return *this;
   }
   STR& operator+=(const STR& o) {  // a string is never appended to itself
-    if (&o != this) append(o);
+    if (&o != this) append(paidFor(o));
     return *this;
   }
 
   TBLOCK block() const { return toBlock(*this); }
-  void add(TBLOCK b) { append(b.view()); }
+  void add(TBLOCK b) { append(paidFor(b.view())); }
   void add(const char* p, uint32_t n) {
-    if (p) append(p, n);
+    if (p) append(paidFor({p, n}));
   }
   void addLeft(const char* p, uint32_t n) {  // for other programs
     if (p) insert(0, p, n);
@@ -48,6 +49,12 @@ class STR : public std::string {
   void toUpper();
   void toLower();
   void reverse();
+
+ private:
+  static std::string_view paidFor(std::string_view copied) {
+    Purse::payForCopy(copied.size());
+    return copied;
+  }
 };
 
 // Splits a text at a separator string. One leading separator is skipped; a trailing one gives no last token.

@@ -6,6 +6,7 @@
 #include <cstring>
 
 #include "core/asciirun.h"
+#include "core/compare.h"
 #include "core/lasting.h"
 #include "dictionary/domainwords.h"
 #include "dictionary/regexfields.h"
@@ -49,6 +50,12 @@ const TQKLINE* lineIn(const HASHTAB* table, TBLOCK key) {
   return reinterpret_cast<const TQKLINE*>(line);
 }
 
+std::string lowerCase(TBLOCK name) {
+  std::string lower(name.view());
+  for (char& c : lower) c = static_cast<char>(syntax::fold[static_cast<uint8_t>(c)]);
+  return lower;
+}
+
 struct FieldNumbers : HASHTAB {
   FieldNumbers() {
     flags = asciiLower;
@@ -73,6 +80,7 @@ struct HSTUFF::Index {
       slot = i + 1;
       if (section.kind == kwKeywords)
         bySection[i].keys = std::make_unique<KeyIndex>(image, section, termLetters, marks);
+      if (section.kind == kwRules) bySection[i].rules = rulesByName(section);
       if (section.flags & kwHashed && !section.hasDigests()) {
         bySection[i].texts = hashLines(section, HASHTAB::asciiLower);
         const auto hasAccents = [&](const TQKLINE& line) { return !isAscii(image.lineText(line)); };
@@ -93,6 +101,10 @@ struct HSTUFF::Index {
     return number ? image.sections() + number - 1 : nullptr;
   }
 
+  struct NamedRule {
+    std::string name;  // in small letters
+    const TQKLINE* line;
+  };
   // What only some kinds of sections have.
   struct Extras {
     std::unique_ptr<HASHTAB> texts;
@@ -100,6 +112,7 @@ struct HSTUFF::Index {
     std::unique_ptr<KeyIndex> keys;
     std::vector<Member> members;
     std::vector<WordGroup> groups;
+    std::vector<NamedRule> rules;  // by their names
   };
   const Extras& extras(const TQKSECTION* section) const { return bySection[section - image.sections()]; }
 
@@ -139,6 +152,16 @@ struct HSTUFF::Index {
     for (const TQKLINE& line : linesOf(image, section))
       table->insert(image.lineText(line), reinterpret_cast<uintptr_t>(&line));
     return table;
+  }
+
+  std::vector<NamedRule> rulesByName(const TQKSECTION& section) const {
+    std::vector<NamedRule> rules;
+    for (const TQKLINE& line : linesOf(image, section)) {
+      TBLOCK rule = image.lineText(line);
+      rules.push_back({lowerCase(TQEXPR::ParseRuleName(rule)), &line});
+    }
+    std::ranges::sort(rules, {}, &NamedRule::name);
+    return rules;
   }
 
   // The lists that are being followed, innermost first.
@@ -216,6 +239,19 @@ const KeyIndex* HSTUFF::keyIndex(const TQKSECTION* section) const {
 std::span<const WordGroup> HSTUFF::wordGroups(const TQKSECTION* list) const {
   if (!list) return {};
   return index_->extras(list).groups;
+}
+
+std::vector<const TQKLINE*> HSTUFF::rulesNamed(const TQKSECTION* section, TBLOCK pattern) const {
+  std::vector<const TQKLINE*> fitting;
+  if (!section) return fitting;
+  const auto& rules = index_->extras(section).rules;
+  const std::string start = lowerCase(pattern.first(static_cast<uint32_t>(pattern.view().find('*'))));
+  const bool isWhole = start.size() == pattern.len;
+  for (auto rule = std::ranges::lower_bound(rules, start, {}, &Index::NamedRule::name);
+       rule != rules.end() && (isWhole ? rule->name == start : rule->name.starts_with(start)); ++rule)
+    if (syntax::matchBuf(toBlock(rule->name), pattern)) fitting.push_back(rule->line);
+  std::ranges::sort(fitting);
+  return fitting;
 }
 
 const DomainWords& HSTUFF::domainWords() const {

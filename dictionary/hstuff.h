@@ -94,6 +94,9 @@ class HSTUFF {
   // The groups of words that its lines name, a group for each line.
   std::span<const WordGroup> wordGroups(const TQKSECTION* list) const;
 
+  // Those of its rules whose names fit a pattern with a star at its start or end, in their order.
+  std::vector<const TQKLINE*> rulesNamed(const TQKSECTION* section, TBLOCK pattern) const;
+
   const DomainWords& domainWords() const;  // of the section "DomainWords"
 
   // Whether a text fits a section of any kind but keywords and rules. `line` (where given) receives the line,

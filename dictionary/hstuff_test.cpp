@@ -141,6 +141,22 @@ size_t countGroups(std::span<const WordGroup> groups) {
 }
 
 // Three lists that name each other 100 times over stand for a million groups.
+TEST(HSTUFF, FindsRulesByNameInTheirOrder) {
+  const auto d = load("[^Rules]\nBb: From=1\nabc: From=2\nAB: From=3\nFrom=4\nab: From=5\nab-c: From=6\n");
+  const auto named = [&](const char* pattern) {
+    std::string found;
+    for (const TQKLINE* line : d->rulesNamed(d->sectionByName("Rules"), toBlock(pattern)))
+      found += text(*d, line).back();
+    return found;
+  };
+  EXPECT_EQ(named("ab"), "35");
+  EXPECT_EQ(named("aB*"), "2356");
+  EXPECT_EQ(named("*b"), "135");
+  EXPECT_EQ(named("*B*"), "12356");
+  EXPECT_EQ(named("*"), "123456");
+  EXPECT_EQ(named("a*c") + named("c") + named("a"), "");
+}
+
 TEST(HSTUFF, ListsOfListsStaySmall) {
   std::string source, lines;
   for (int i = 0; i < 100; ++i) lines += "A\n";

@@ -14,8 +14,8 @@ uint32_t lowerAscii(uint8_t c) {
 
 }  // namespace
 
-void LiteralSet::add(std::string literal) {
-  literals_.push_back(std::move(literal));
+void LiteralSet::add(std::string literal, uint32_t mark) {
+  literals_.push_back({std::move(literal), mark});
 }
 
 void LiteralSet::build() {
@@ -29,8 +29,9 @@ void LiteralSet::build() {
   for (uint32_t i = 0; i < count(); ++i) {
     Entry best;
     uint32_t bytes = 0;
-    for (uint32_t place = 0; place < literals_[i].size(); ++place) {
-      bytes = bytes << 8 | static_cast<uint8_t>(literals_[i][place]);
+    const std::string& text = literals_[i].text;
+    for (uint32_t place = 0; place < text.size(); ++place) {
+      bytes = bytes << 8 | static_cast<uint8_t>(text[place]);
       if (place + 1 < shortest) continue;
       if (place + 1 == shortest || sizes[slotOf(bytes)] < sizes[slotOf(best.bytes)]) best = {bytes, place, i};
     }
@@ -47,8 +48,8 @@ void LiteralSet::build() {
 void LiteralSet::find(TBLOCK text, uint8_t* found) const {
   if (text.len < shortest || entries_.empty()) return;
   if (count() <= kFewLiterals) {
-    for (uint32_t i = 0; i < count(); ++i)
-      if (!found[i]) found[i] = TBLOCK::FindFolded(text, toBlock(literals_[i])) >= 0;
+    for (const Literal& literal : literals_)
+      if (!found[literal.mark]) found[literal.mark] = TBLOCK::FindFolded(text, toBlock(literal.text)) >= 0;
     return;
   }
   uint32_t bytes = 0;
@@ -57,11 +58,12 @@ void LiteralSet::find(TBLOCK text, uint8_t* found) const {
     const uint32_t slot = slotOf(bytes);
     for (uint32_t n = starts_[slot]; n < starts_[slot + 1]; ++n) {
       const Entry& entry = entries_[n];
-      if (entry.bytes != bytes || found[entry.literal] || entry.place > i) continue;
-      const std::string& literal = literals_[entry.literal];
+      if (entry.bytes != bytes || entry.place > i) continue;
+      const auto& [literal, mark] = literals_[entry.literal];
+      if (found[mark]) continue;
       const TBLOCK there = text.from(i - entry.place).first(static_cast<uint32_t>(literal.size()));
-      found[entry.literal] = std::ranges::equal(there, literal, {}, lowerAscii,
-                                                [](char c) { return uint32_t{static_cast<uint8_t>(c)}; });
+      found[mark] = std::ranges::equal(there, literal, {}, lowerAscii,
+                                       [](char c) { return uint32_t{static_cast<uint8_t>(c)}; });
     }
   }
 }

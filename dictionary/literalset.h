@@ -1,4 +1,5 @@
-// LiteralSet: finds which of thousands of literals a text holds, in one pass over it.
+// LiteralSet: finds which of thousands of literals a text holds, in one pass over it. Several may share a
+// mark: then it tells whether the text holds one of them.
 #pragma once
 
 #include <cstdint>
@@ -11,11 +12,10 @@ class LiteralSet {
  public:
   static constexpr uint32_t shortest = 4;  // no literal may be shorter
 
-  // In lower case. The literals are numbered as they are added.
-  void add(std::string literal);
-  void build();  // after the last one
+  void add(std::string literal, uint32_t mark);  // in lower case
+  void build();                                  // after the last one
   uint32_t count() const { return static_cast<uint32_t>(literals_.size()); }
-  // Sets found[i] for every literal i that the text holds; the case of ASCII letters is ignored. Accents may
+  // Sets found[mark] for every literal that the text holds; the case of ASCII letters is ignored. Accents may
   // be, too.
   void find(TBLOCK text, uint8_t* found) const;
 
@@ -28,7 +28,11 @@ class LiteralSet {
   };
   uint32_t slotOf(uint32_t bytes) const { return bytes * 0x9E3779B1u >> shift_; }
 
-  std::vector<std::string> literals_;
+  struct Literal {
+    std::string text;
+    uint32_t mark;
+  };
+  std::vector<Literal> literals_;
   std::vector<Entry> entries_;    // by slot
   std::vector<uint32_t> starts_;  // of the slots in entries_, and the end of the last
   uint32_t shift_ = 31;

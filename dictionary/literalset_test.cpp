@@ -17,8 +17,8 @@ TEST(LiteralSet, FindsAllThatATextHolds) {
   for (const int others : {0, 50}) {
     LiteralSet set;
     for (const char* literal : {"pills", "cheap pills", "pill", "aaaab", "caf\xE9s", "pills"})
-      set.add(literal);
-    for (int i = 0; i < others; ++i) set.add("other" + std::to_string(i));
+      set.add(literal, set.count());
+    for (int i = 0; i < others; ++i) set.add("other" + std::to_string(i), set.count());
     set.build();
     const std::string none(others, '0');
     EXPECT_EQ(found(set, "CHEAP PILLS"), "111001" + none);
@@ -34,7 +34,7 @@ TEST(LiteralSet, IgnoresTheCaseOfLettersOnly) {
   for (int c = 0; c < 256; ++c) {
     if (c >= 'A' && c <= 'Z') continue;
     LiteralSet set;
-    set.add(std::string("ab") + static_cast<char>(c) + "d");
+    set.add(std::string("ab") + static_cast<char>(c) + "d", 0);
     set.build();
     EXPECT_EQ(found(set, std::string("AB") + static_cast<char>(c) + "D"), "1") << c;
   }
@@ -42,7 +42,7 @@ TEST(LiteralSet, IgnoresTheCaseOfLettersOnly) {
 
 TEST(LiteralSet, ThousandsOfLiterals) {
   LiteralSet set;
-  for (int i = 0; i < 5000; ++i) set.add("word" + std::to_string(i) + ".");
+  for (int i = 0; i < 5000; ++i) set.add("word" + std::to_string(i) + ".", i);
   set.build();
   const std::string marks = found(set, "word17. Word4999. word5000.");
   EXPECT_EQ(std::ranges::count(marks, '1'), 2);

@@ -57,21 +57,19 @@ CompiledLine HSTUFF::compile(const TQKSECTION& section, const TQKLINE& line, con
 }
 
 void HSTUFF::precompile(std::vector<std::string>* problems) {
+  ruleNeeds_.reset();
   compiled_.clear();
   patterns_ = std::make_unique<REGEXPOOL>();
   std::vector<CompiledLine> all(image_->lineCount);
-  auto needs = std::make_unique<RuleNeeds>(image_->lineCount);
   for (const TQKSECTION *section = image_->sections(), *end = section + image_->sectionCount; section != end;
        ++section) {
     if (section->flags & kwPatch) continue;
     for (const TQKLINE& line : lines(section)) {
       CompiledLine& compiled = all[line.id] = compile(*section, line, *this, nullptr, patterns_.get());
-      if (compiled.rule) needs->add(line.id, *compiled.rule);
       if (!problems) continue;
       if (std::string error = errorOf(compiled); !error.empty()) problems->push_back(std::move(error));
     }
   }
   compiled_ = std::move(all);
-  needs->build();
-  ruleNeeds_ = std::move(needs);
+  ruleNeeds_ = std::make_unique<RuleNeeds>(*this);
 }

@@ -3,39 +3,41 @@
 #pragma once
 
 #include <cstdint>
-#include <deque>
-#include <string>
+#include <span>
 #include <vector>
 
 #include "core/tblock.h"
 #include "dictionary/literalset.h"
 
-class TQEXPR;
+class HSTUFF;
 
 class RuleNeeds {
  public:
   struct Source {
     int field;
-    TBLOCK header;  // of field 22
-    LiteralSet literals;
-    uint32_t first = 0;  // the number of its first literal among those of all sources
+    TBLOCK header;        // of field 22
+    LiteralSet literals;  // their marks are those of all sources
   };
-  // The literals of a rule: some of its source's, numbered among all.
+  // The marks that a rule's literals have in a source: one must be found.
   struct Need {
     uint32_t source = 0;
     uint32_t first = 0;
     uint32_t count = 0;  // 0: the rule may hold whatever the message
   };
 
-  explicit RuleNeeds(uint32_t lineCount) : needs_(lineCount) {}
-  void add(uint32_t line, const TQEXPR& rule);
-  void build();  // after the last one
+  explicit RuleNeeds(const HSTUFF& index);  // its lines are compiled
 
   const Need& of(uint32_t line) const { return needs_[line]; }
-  const std::deque<Source>& sources() const { return sources_; }
-  uint32_t literalCount() const;
+  std::span<const uint32_t> marks(const Need& need) const { return {marks_.data() + need.first, need.count}; }
+  const std::vector<Source>& sources() const { return sources_; }
+  uint32_t markCount() const { return markCount_; }
 
  private:
+  uint32_t sourceOf(int field, TBLOCK header);
+  uint32_t addMark(uint32_t source, const std::vector<std::string>& literals);
+
   std::vector<Need> needs_;
-  std::deque<Source> sources_;
+  std::vector<uint32_t> marks_;
+  std::vector<Source> sources_;
+  uint32_t markCount_ = 0;
 };

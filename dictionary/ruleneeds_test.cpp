@@ -7,6 +7,12 @@
 
 namespace {
 
+uint32_t literalsOf(const HSTUFF& dictionary) {
+  uint32_t count = 0;
+  for (const RuleNeeds::Source& source : dictionary.ruleNeeds()->sources()) count += source.literals.count();
+  return count;
+}
+
 TEST(RuleNeeds, LiteralsWithoutWhichARuleCannotHold) {
   const struct {
     const char* rule;
@@ -39,9 +45,16 @@ TEST(RuleNeeds, LiteralsWithoutWhichARuleCannotHold) {
   constexpr char sections[] = "\n[!Hosts]\ncheap|best\npills$\n[!Short]\ncheap\n^a\n";
   for (const auto& c : cases) {
     const auto dictionary = testDictionary((std::string("[^Rules]\nr: ") + c.rule + sections).c_str());
-    EXPECT_EQ(dictionary->ruleNeeds()->of(0).count, c.literals) << c.rule;
-    EXPECT_EQ(dictionary->ruleNeeds()->literalCount(), c.literals) << c.rule;
+    EXPECT_EQ(dictionary->ruleNeeds()->of(0).count > 0, c.literals > 0) << c.rule;
+    EXPECT_EQ(literalsOf(*dictionary), c.literals) << c.rule;
   }
+}
+
+TEST(RuleNeeds, RulesShareTheLiteralsOfASection) {
+  const auto dictionary = testDictionary(
+      "[^Rules]\na: (Url$=Hosts)\nb: (uniq(Url)$=Hosts)|(Url=cheap)\nc: (Img$=Hosts)\n"
+      "[!Hosts]\nshop\\.example\nbank\\.example\n");
+  EXPECT_EQ(literalsOf(*dictionary), 2 + 1 + 2);
 }
 
 }  // namespace

@@ -235,9 +235,7 @@ bool TQEXPR::findSection() {
   if (variable2.empty() && !isHeader) section = index->sectionByName(variable);
   if (section && section->kind == kwRules) {
     field = 0;  // its rules are counted
-    for (const TQKLINE& line : index->lines(section))
-      if (TBLOCK rule = index->lineText(line); syntax::matchBuf(ParseRuleName(rule), value))
-        rules.push_back(&line);
+    rules = index->rulesNamed(section, value);
     return op == countMatching || op == allMatch || invertCount();
   }
   section = nullptr;

@@ -1,8 +1,11 @@
 // The dictionary that ships with the engine judges letters as everybody gets them.
+#include <algorithm>
 #include <regex>
 #include <string>
+#include <vector>
 
 #include "engine/testhost.h"
+#include "message/tqxmsg.h"
 
 namespace {
 
@@ -314,6 +317,68 @@ TEST(Dictionary, LetsHonestLettersPassInEveryForm) {
                         text + "\r\n" + html + c.page + "</body></html>\r\n--b--\r\n"),
               QX_SPAM)
         << c.form << ": " << host.cause;
+  }
+}
+
+// Many a sign of spam is a habit of honest people, too, in another form.
+TEST(Dictionary, TellsSignsOfSpamFromHabits) {
+  const struct {
+    SectionName section;
+    const char* sign;
+    std::vector<std::string> spam, honest;
+  } cases[] = {
+      {"Known-GroupRegex",
+       "To-Recipients",
+       {"To: Recipients <ann@a.com>"},
+       {"To: \"Undisclosed Recipients\" <ann@a.com>", "To: undisclosed recipients <ann@a.com>"}},
+      {"Known-Answer",
+       "Two-Mailboxes",
+       {"From: Tom Bell <ann42@gmail.com>\nReply-To: tom.bell@yahoo.com",
+        "From: tom.bell42@gmail.com\nReply-To: tom.bell43@gmail.com"},
+       {"From: tom.bell42@gmail.com\nReply-To: Tom Bell <Tom.Bell42@yahoo.com>",
+        "From: tom.bell42@gmail.com\nReply-To: tombell@gmx.net",
+        "From: tombell@gmail.com\nReply-To: \"Tom\" <bell_tom42@gmx.net>",
+        "From: tom.bell42@gmail.com\nReply-To: tbell@gmx.net",
+        "From: tom.j.bell@gmail.com\nReply-To: tom.j.bell+club@gmail.com"}},
+      {"Bait",
+       "Another-House",
+       {"From: Amazon <a@b.com>", "From: \"Amazon.co.jp\" <a@b.com>", "From: Apple ID <a@b.com>",
+        "From: \"Support, Ledger\" <a@b.com>", "From: Ihre Sparkasse <a@b.com>", "From: My PayPal <a@b.com>"},
+       {"From: Apple Tree Nursery <a@b.com>", "From: Big Apple <a@b.com>",
+        "From: Amazon River Tours <a@b.com>", "From: Joan Ledger <a@b.com>", "From: Ameli Koch <a@b.com>",
+        "From: Kreissparkasse Ulm <a@b.com>", "From: Amazon <a@amazon.de>",
+        "From: Amazon Web Services <a@signup.aws>"}},
+      {"Known-GroupRegex",
+       "Taken-Name",
+       {"From: Norton <a@b.com>", "From: Norton Support <a@b.com>", "From: Disney Club <a@b.com>"},
+       {"From: Norton Village Hall <a@b.com>", "From: Aldi Kola <a@b.com>", "From: Norton <a@norton.com>"}},
+      {"Known-GroupRegex",
+       "Sender-Shouts",
+       {"From: USPS <delivery@mysteryboxbyusps.com>", "From: BARBARA <director@b.com>"},
+       {"From: MARTIN DUPONT <mdupont@b.com>", "From: USPS <delivery@mail.usps.com>",
+        "From: DUPONT SARL <info@ets-dupont.com>"}},
+      {"=SpamRegex",
+       "Random-Word-End",
+       {"To: a@b.com\n\nHello\nmcmfkhcpedgetqj"},
+       {"To: a@b.com\n\nHello\nxxxxx", "To: a@b.com\n\nHello\nhdgdl", "To: a@b.com\n\nHello\nkrgds",
+        "To: a@b.com\n\nHello\nxxxxxxxxxxxxxxx", "To: a@b.com\n\nHello\nrsrsrsrsrsrsrs",
+        "To: a@b.com\n\nHello\nyourfriendxxx"}},
+  };
+  const auto dictionary = HSTUFF::embedded();
+  for (const auto& c : cases) {
+    const TQKSECTION& section = *dictionary->sectionByName(c.section);
+    const auto shows = [&](const std::string& mail) {
+      TQXMSG message;
+      message.Init(nullptr, dictionary, nullptr);
+      message.loadFromBlock(toBlock(mail));
+      message.parse();
+      return std::ranges::any_of(dictionary->lines(&section), [&](const TQKLINE& line) {
+        TBLOCK name;
+        return message.rules.holds(section, line, name) && name.view() == c.sign;
+      });
+    };
+    for (const std::string& mail : c.spam) EXPECT_TRUE(shows(mail + '\n')) << c.sign << ": " << mail;
+    for (const std::string& mail : c.honest) EXPECT_FALSE(shows(mail + '\n')) << c.sign << ": " << mail;
   }
 }
 

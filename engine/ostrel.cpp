@@ -4,8 +4,8 @@
 #include <exception>
 
 #include "checks/scoring.h"
-#include "checks/verdict.h"
 #include "engine/context.h"
+#include "engine/judge.h"
 #include "engine/scan.h"
 #include "engine/trial.h"
 
@@ -25,15 +25,27 @@ int scan(QXSCANPARAMS* record, RO_CONTEXT* context, TQXMSG* message) {
 }
 
 // Scans a message without any context.
-void scanAlone(TQXMSG& message, const char* text, uint32_t length, const char* firstList,
-               const char* secondList, int32_t switches) {
-  message.Init(&builtInPatterns(), nullptr, nullptr);
-  message.setDictionary(HSTUFF::embedded());
-  message.scan.global = defaultGlobalSetup;
-  message.scan.user = defaultUserSetup;
-  message.scan.global.switches = message.scan.user.switches = switches;
-  message.loadFromBlock(toBlock({text, length}));
-  checkMessage(message, toBlock(firstList ? firstList : ""), toBlock(secondList ? secondList : ""));
+Scoring scanAlone(const char* text, uint32_t length, const char* firstList, const char* secondList,
+                  int32_t switches) {
+  Scoring verdict;
+  verdict.score = kSpamScore;
+  verdict.spamState = QX_SPAM;
+  TQXMSG own;
+  Judge::run(
+      own, UINT64_MAX,
+      [&](TQXMSG& message) {
+        message.Init(&builtInPatterns(), nullptr, nullptr);
+        message.setDictionary(HSTUFF::embedded());
+        message.scan.global = defaultGlobalSetup;
+        message.scan.user = defaultUserSetup;
+        message.scan.global.switches = message.scan.user.switches = switches;
+        message.loadFromBlock(toBlock({text, length}));
+      },
+      [&](TQXMSG& message, Judge& judge) {
+        judge.check(message, toBlock(firstList ? firstList : ""), toBlock(secondList ? secondList : ""));
+        verdict = message.evidence;
+      });
+  return verdict;
 }
 
 }  // namespace
@@ -117,10 +129,9 @@ int qxStandaloneScan(const char* message, uint32_t length, const char*, const ch
                      const char* firstList, int* score) {
   if (!message || !score) return QX_ERROR;
   return guarded(int{QX_ERROR}, [&] {
-    TQXMSG judged;
-    scanAlone(judged, message, length, firstList, secondList, 0);
-    *score = judged.evidence.score;
-    return judged.evidence.spamState;
+    const Scoring judged = scanAlone(message, length, firstList, secondList, 0);
+    *score = judged.score;
+    return judged.spamState;
   });
 }
 
@@ -128,14 +139,14 @@ int qxStandaloneScanWithCause(const char* message, uint32_t length, const char*,
                               const char* firstList, int* score, char* cause, uint32_t causeSize) {
   if (!message || !score) return QX_ERROR;
   return guarded(int{QX_ERROR}, [&] {
-    TQXMSG judged;
-    scanAlone(judged, message, length, firstList, secondList, QX_CHECK_VIRUS | QX_CHECK_NOTIFICATION);
-    *score = judged.evidence.score;
+    const Scoring judged =
+        scanAlone(message, length, firstList, secondList, QX_CHECK_VIRUS | QX_CHECK_NOTIFICATION);
+    *score = judged.score;
     if (cause && causeSize) {
       std::memset(cause, 0, causeSize);
-      judged.evidence.cause.copy(cause, causeSize - 1);
+      judged.cause.copy(cause, causeSize - 1);
     }
-    return judged.evidence.spamState;
+    return judged.spamState;
   });
 }
 
@@ -144,8 +155,6 @@ int OstrelNotes(const char* message, uint32_t length, const char*, const char* s
   if (!message) return QX_ERROR;
   if (!length) return 0;
   return guarded(int{QX_ERROR}, [&] {
-    TQXMSG judged;
-    scanAlone(judged, message, length, firstList, secondList, QX_CHECK_VIRUS | QX_CHECK_NOTIFICATION);
-    return judged.evidence.score;
+    return scanAlone(message, length, firstList, secondList, QX_CHECK_VIRUS | QX_CHECK_NOTIFICATION).score;
   });
 }

@@ -12,9 +12,9 @@
 #include "core/spamcause.h"
 #include "engine/context.h"
 #include "engine/debugcopy.h"
+#include "engine/judge.h"
 #include "message/fieldwriters.h"
 #include "mime/header.h"
-#include "regex/searchpurse.h"
 
 namespace {
 
@@ -148,21 +148,9 @@ TBLOCK bytes(const char* text, uint32_t length) {
   return {length, reinterpret_cast<const uint8_t*>(text)};
 }
 
-}  // namespace
-
-int QxScanMessageInternal(QXSCANPARAMS* record, RO_CONTEXT* context, TQXMSG* reused) {
-  WCLK start;
-  clock_gettime(CLOCK_REALTIME, &start);
-  if (!record || record->size < groupEnds[0]) return QX_ERROR;
-  const QXSCANPARAMS in = knownFields(*record);
-  const bool wantsCause = in.flags & QX_WANT_CAUSE;
-  if (wantsCause) writeText(in.auxiliary, in.auxiliarySize, {});
-
-  std::unique_ptr<TQXMSG> own;
-  if (!reused) own = std::make_unique<TQXMSG>();
-  TQXMSG& message = reused ? *reused : *own;
+// Makes the object ready and takes the message in. The status when that's all: an error, or an empty message.
+std::optional<int> load(TQXMSG& message, const QXSCANPARAMS& in, const RO_CONTEXT* context) {
   if (!prepare(message, in, context)) return QX_ERROR_KEYWORDS;
-  const SearchPurse searches;
   STR version;
   message.getQXVersion(version);
   writeText(in.version, in.versionSize, version);
@@ -174,28 +162,62 @@ int QxScanMessageInternal(QXSCANPARAMS* record, RO_CONTEXT* context, TQXMSG* reu
     message.loadFromBlock(bytes(in.message, in.messageLength));
   }
   if (message.input.given.empty()) return QX_CLEAN;
+  message.scan.global = in.globalSetup ? *in.globalSetup : defaultGlobalSetup;
+  message.scan.user = in.userSetup ? *in.userSetup : defaultUserSetup;
+  return {};
+}
+
+// Judges the message, and tells the host.
+void tell(TQXMSG& message, Judge& judge, const QXSCANPARAMS& in, RO_CONTEXT* context, QXSCANPARAMS& record) {
   std::optional<DebugCopy> copy;
   if (message.host.profiles.hasin("DEBUG-TmpFile", 0, true) >= 0)
     copy.emplace(message.input.source, "/tmp/ostrel");
-
-  message.scan.global = in.globalSetup ? *in.globalSetup : defaultGlobalSetup;
-  message.scan.user = in.userSetup ? *in.userSetup : defaultUserSetup;
-  checkMessage(message, bytes(in.firstList, in.firstListLength), bytes(in.secondList, in.secondListLength),
-               in.mailbox);
-  if (context && context->liveLists && context->liveLists->runsHere())
+  judge.check(message, bytes(in.firstList, in.firstListLength), bytes(in.secondList, in.secondListLength),
+              in.mailbox);
+  if (context && context->liveLists && context->liveLists->runsHere() && !judge.isCostly())
     askLiveLists(*context->liveLists, message, in.mailbox);
   if (message.evidence.spamState == QX_SPAM) checkSpamType(message, message.evidence);
 
   const TBLOCK header = headerOf(message);
-  record->headerBlockLength = static_cast<int32_t>(header.len);
-  if (wantsCause) writeCause(message, in);
-  if (in.flags & QX_WANT_HEADER) writeHeader(message, header, in, *record);
+  record.headerBlockLength = static_cast<int32_t>(header.len);
+  if (in.flags & QX_WANT_CAUSE) writeCause(message, in);
+  if (in.flags & QX_WANT_HEADER) writeHeader(message, header, in, record);
   writeFields(message, in);
-  record->status = message.evidence.spamState;
-  record->score = message.evidence.score;
+  record.status = message.evidence.spamState;
+  record.score = message.evidence.score;
+}
+
+void report(QxgniClient& client, const TQXMSG& message, const WCLK& start) {
   try {
-    if (context) context->report.send(message, start);
+    Purse::forText().spendOn([&] { client.send(message, start); });
   } catch (const std::bad_alloc&) {  // costs the report, not the verdict
   }
-  return message.evidence.spamState;
+}
+
+}  // namespace
+
+int QxScanMessageInternal(QXSCANPARAMS* record, RO_CONTEXT* context, TQXMSG* reused, uint64_t mostWork) {
+  WCLK start;
+  clock_gettime(CLOCK_REALTIME, &start);
+  if (!record || record->size < groupEnds[0]) return QX_ERROR;
+  const QXSCANPARAMS in = knownFields(*record);
+  if (in.flags & QX_WANT_CAUSE) writeText(in.auxiliary, in.auxiliarySize, {});
+
+  std::unique_ptr<TQXMSG> own;
+  if (!reused) own = std::make_unique<TQXMSG>();
+  std::optional<int> early;
+  const bool isTold = Judge::run(
+      reused ? *reused : *own, mostWork, [&](TQXMSG& message) { early = load(message, in, context); },
+      [&](TQXMSG& message, Judge& judge) {
+        if (early) return;
+        tell(message, judge, in, context, *record);
+        if (context) report(context->report, message, start);
+      });
+  if (early) return *early;
+  if (!isTold) {
+    if (in.flags & QX_WANT_CAUSE) writeText(in.cause, in.causeSize, {});
+    record->status = QX_SPAM;
+    record->score = kSpamScore;
+  }
+  return record->status;
 }

@@ -3,10 +3,10 @@
 
 #include <string_view>
 
+#include "core/purse.h"
 #include "core/strvect.h"
 #include "dictionary/hstuff.h"
 #include "mime/blockpart.h"
-#include "toolkit/purse.h"
 
 // Adds the line that `read` writes on half of what the purse has left. When that isn't enough it tells so,
 // and keeps what was found.

@@ -1,7 +1,7 @@
 #include <algorithm>
 
+#include "core/purse.h"
 #include "fingerprints/media.h"
-#include "toolkit/purse.h"
 #include "toolkit/reader.h"
 
 using namespace std::string_view_literals;

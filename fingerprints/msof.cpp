@@ -4,11 +4,11 @@
 #include <charconv>
 
 #include "core/ascii.h"
+#include "core/purse.h"
 #include "fingerprints/msoffile.h"
 #include "fingerprints/msofmacros.h"
 #include "fingerprints/msofsummary.h"
 #include "fingerprints/textsearch.h"
-#include "toolkit/purse.h"
 
 namespace {
 

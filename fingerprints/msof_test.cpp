@@ -2,9 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include "core/purse.h"
 #include "dictionary/testdictionary.h"
 #include "fingerprints/testoffice.h"
-#include "toolkit/purse.h"
 
 using namespace std::string_literals;
 

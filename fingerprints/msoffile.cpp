@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
+#include "core/purse.h"
 #include "toolkit/filetype.h"
-#include "toolkit/purse.h"
 
 namespace {
 

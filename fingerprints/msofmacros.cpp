@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "core/ascii.h"
+#include "core/purse.h"
 #include "fingerprints/sizeletter.h"
 #include "fingerprints/textsearch.h"
-#include "toolkit/purse.h"
 #include "toolkit/vbadecompress.h"
 
 namespace {
@@ -81,7 +81,7 @@ MacroWords::MacroWords(const HSTUFF& dico, const SectionName& section) {
       continue;
     }
     std::ranges::transform(word, word.begin(), toLower);
-    literals_.add(std::move(word));
+    literals_.add(std::move(word), literals_.count());
     points_.push_back(line.score);
   }
   literals_.build();

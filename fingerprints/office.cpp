@@ -8,6 +8,7 @@
 
 #include "core/ascii.h"
 #include "core/compare.h"
+#include "core/purse.h"
 #include "fingerprints/msofmacros.h"
 #include "fingerprints/officetext.h"
 #include "fingerprints/textsearch.h"
@@ -15,7 +16,6 @@
 #include "office/document.h"
 #include "office/embedded.h"
 #include "toolkit/filekind.h"
-#include "toolkit/purse.h"
 
 namespace {
 

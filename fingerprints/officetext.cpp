@@ -5,12 +5,13 @@
 
 #include "core/ascii.h"
 #include "core/byteset.h"
+#include "core/purse.h"
 #include "core/wblock.h"
 #include "fingerprints/rtftext.h"
 #include "fingerprints/textsearch.h"
 #include "toolkit/inflate.h"
-#include "toolkit/purse.h"
 #include "toolkit/reader.h"
+#include "toolkit/search.h"
 #include "toolkit/xml.h"
 
 namespace {
@@ -58,9 +59,8 @@ void unpackActiveMime(std::string_view file, const OnFile& onFile) {
 }
 
 void findFiles(std::string_view data, const OnFile& onFile) {
-  Purse::pay(data.size() / 4);
-  for (size_t at = 0; (at = data.find(kCompound, at)) != data.npos; ++at) onFile(data.substr(at));
-  for (size_t at = 0; (at = data.find(kActiveMime, at)) != data.npos; ++at)
+  for (size_t at = 0; (at = findBytes(data, kCompound, at, 1)) != data.npos; ++at) onFile(data.substr(at));
+  for (size_t at = 0; (at = findBytes(data, kActiveMime, at, 1)) != data.npos; ++at)
     unpackActiveMime(data.substr(at), onFile);
 }
 
@@ -69,10 +69,9 @@ void findFiles(std::string_view data, const OnFile& onFile) {
 void findFiles(std::string_view text, const FileEncoding& encoding, std::string_view start,
                const OnFile& onFile) {
   constexpr uint64_t kCost = 8;  // of a character that is decoded
-  Purse::pay(text.size() / 4);
   size_t begin = 0, end = 0;
   uint32_t known = 0;
-  for (size_t at = 0; (at = text.find(start, at)) != text.npos; ++at) {
+  for (size_t at = 0; (at = findBytes(text, start, at, 1)) != text.npos; ++at) {
     if (at >= end) {
       begin = at;
       end = static_cast<size_t>(std::find_if(text.begin() + at, text.end(), encoding.ends) - text.begin());
@@ -87,7 +86,7 @@ void findFiles(std::string_view text, const FileEncoding& encoding, std::string_
 }
 
 void addUri(const std::string& target, const std::string& type, std::vector<ooxml_uri_s>& uris) {
-  constexpr uint64_t kCost = 512;  // about what a short one takes
+  constexpr uint64_t kCost = 2048;  // much is done with each later
   Purse::pay(kCost + target.size());
   uris.push_back({target, type});
 }
@@ -155,7 +154,7 @@ std::string textOfMime(std::string_view text) {
 void findPackages(std::string_view digits, std::vector<std::string>& packages) {
   constexpr uint64_t kCost = 8;  // of a digit that is decoded
   constexpr std::string_view start = "0200000008000000", name{"Package", 8};
-  for (size_t at = 0; (at = digits.find(start, at)) != digits.npos; at += start.size()) {
+  for (size_t at = 0; (at = findBytes(digits, start, at, 1)) != digits.npos; at += start.size()) {
     std::string_view object = digits.substr(at + start.size());
     if (!equalsNoCase(fromHex(object.substr(0, 2 * name.size())), name)) continue;
     object = object.substr(2 * name.size());

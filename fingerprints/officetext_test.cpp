@@ -4,9 +4,9 @@
 
 #include <ctime>
 
+#include "core/purse.h"
 #include "core/wblock.h"
 #include "fingerprints/testoffice.h"
-#include "toolkit/purse.h"
 #include "toolkit/testing.h"
 
 using testing::ElementsAre;

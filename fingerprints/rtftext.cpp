@@ -4,7 +4,7 @@
 #include <charconv>
 
 #include "core/ascii.h"
-#include "toolkit/purse.h"
+#include "core/purse.h"
 
 namespace {
 

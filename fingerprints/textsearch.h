@@ -5,8 +5,8 @@
 #include <string_view>
 
 #include "core/compare.h"
+#include "core/purse.h"
 #include "core/tblock.h"
-#include "toolkit/purse.h"
 
 // Of ASCII letters only.
 inline bool containsNoCase(std::string_view data, std::string_view text) {

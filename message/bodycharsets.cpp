@@ -28,6 +28,25 @@ uint32_t less(uint32_t letters, uint32_t others) {
   return letters - std::min(letters, others);
 }
 
+// Whether a run of ASCII is a link, with its scheme or as long as those without.
+bool isLink(TBLOCK run) {
+  constexpr uint32_t longestWord = 40;
+  return run.len > longestWord || run.view().find("://") != std::string_view::npos;
+}
+
+// A text whose links are as short as a word: however many letters they have, nobody reads them.
+std::string withShortLinks(TBLOCK text) {
+  constexpr uint32_t shortWord = 3;
+  const auto mayBeInLink = [](uint8_t c) { return c > ' ' && c < 0x7F; };
+  std::string result;
+  while (!text.empty()) {
+    result += cutBefore(text, mayBeInLink).view();
+    const TBLOCK run = cutBefore(text, std::not_fn(mayBeInLink));
+    result += (isLink(run) ? run.first(shortWord) : run).view();
+  }
+  return result;
+}
+
 // The Latin letters above a text in another script, and where this begins. `charset` has converted the text.
 uint32_t lettersAbove(TBLOCK text, const TCharset& charset, const uint8_t*& foreign) {
   const auto above = [&](const uint8_t* place, uint32_t lookAlikes) {
@@ -62,13 +81,14 @@ LatinLetters countLatin(TBLOCK text, const TCharset& charset) {
   return found;
 }
 
-// Whether the sender's domain stands in a text with lines in another script, and none above it is as long as
-// those of letters.
+// Whether the sender's domain stands below words in another script, and no line above it is as long as those
+// of letters.
 bool hasSignature(TBLOCK text, TBLOCK domain) {
   constexpr uint32_t longest = 80;  // letters in a line of a signature
-  const int64_t at = domain.empty() ? -1 : TBLOCK::FindFolded(text, domain);
+  const TBLOCK below = TBLOCK::between(firstForeignLetter(text), text.end());
+  const int64_t at = domain.empty() ? -1 : TBLOCK::FindFolded(below, domain);
   if (at < 0) return false;
-  for (TBLOCK rest = text.first(static_cast<uint32_t>(at)); !rest.empty();) {
+  for (TBLOCK rest = TBLOCK::between(text.begin(), below.begin() + at); !rest.empty();) {
     const TBLOCK line = TBLOCK::NextHeaderLine(rest);
     const auto foreign = static_cast<uint32_t>(std::ranges::count_if(line, isForeignLetter));
     if (foreign && foreign + countLetters(line) > longest) return false;
@@ -84,7 +104,9 @@ void noteLatinLetters(const TQXMSG& message, BodyFacts& body) {
   if (!isSubjectForeign && !isForeign(body.content) && !isForeign(body.unsure.block())) return;
   // Some programs show the text of images and the like.
   const std::string shown = std::string(body.content.view()) + "\r\n" + body.unsure;
-  body.latin = countLatin(toBlock(shown), body.textCharset);
+  const std::string read = withShortLinks(toBlock(shown));
+  body.latin = countLatin(toBlock(read), body.textCharset);
+  body.latin.inLinks = countLetters(toBlock(shown)) - countLetters(toBlock(read));
   body.hasFirmSignature = hasSignature(body.content, message.mailboxes.fromMailbox.domain);
 }
 

@@ -12,6 +12,7 @@
 #include "core/block.h"
 #include "core/charset.h"
 #include "core/hashtab.h"
+#include "core/purse.h"
 #include "core/scanlimits.h"
 #include "core/str.h"
 #include "core/strvect.h"
@@ -22,7 +23,6 @@
 #include "mime/received.h"
 #include "ostrel.h"
 #include "shapes/mimeoleid.h"
-#include "toolkit/purse.h"
 
 // What may be judged of a message besides its main text: what other mail programs show of it, and letters
 // inside it, which may be the same ones again and again.
@@ -160,12 +160,14 @@ struct FactsOfHeader {
   ShapeFacts shapes;
 };
 
-// Latin letters of a text, by where they stand. Counted when it or the Subject has another script, too.
+// Latin letters of a text, by where they stand. Counted when it or the Subject has another script, too. A
+// link counts as a short word.
 struct LatinLetters {
   bool hasForeign = false;  // some word is in another script
   uint32_t above = 0;       // the text in this script, which may have a name before; all letters without one
   uint32_t inWords = 0;     // in words of some length, since short ones may be look-alikes of others
   uint32_t below = 0;       // those of them that stand below
+  uint32_t inLinks = 0;     // not counted above
 };
 
 struct BodyFacts {

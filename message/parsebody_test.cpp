@@ -157,6 +157,10 @@ const struct {
        {"http://i.com/a/b/c.png?x=1", "http://i.com/a/b/c.png", "i.com/a/b/c.png?x=1", "i.com/a/b/c.png",
         "i.com/a", "i.com/a/b", "i.com/d.gif"}}}},
 
+    {"Images tell the start of a long link",
+     html("<a href='http://a.example/" + std::string(2000, 'a') + "'><img src='http://i.com/d.gif'></a>"),
+     {{"ImgLink", {"!d.gif:" + std::string(1024, 'a')}}}},
+
     {"Parts and attachments",
      parts(part("Content-Type: text/plain", "text") +
            part("Content-Type: a/b; name=PHOTO.JPG\r\nContent-Disposition: attachment",

@@ -8,7 +8,7 @@ void RuleFilter::settle(const RuleNeeds* needs) {
   needs_ = needs;
   if (!needs) return;
   looked_.assign(needs->sources().size(), false);
-  found_.assign(needs->literalCount(), 0);
+  found_.assign(needs->markCount(), 0);
 }
 
 bool RuleFilter::holdsNeeded(const TQXMSG& message, const RuleNeeds::Need& need) {
@@ -18,8 +18,7 @@ bool RuleFilter::holdsNeeded(const TQXMSG& message, const RuleNeeds::Need& need)
     values_.empty();
     message.setRegexFields(source.field, source.header, values_);
     message.addUnsureValues(source.field, values_);
-    for (const TBLOCK value : values_) source.literals.find(value, found_.data() + source.first);
+    for (const TBLOCK value : values_) source.literals.find(value, found_.data());
   }
-  const auto first = found_.begin() + need.first;
-  return std::any_of(first, first + need.count, [](uint8_t found) { return found != 0; });
+  return std::ranges::any_of(needs_->marks(need), [this](uint32_t mark) { return found_[mark] != 0; });
 }

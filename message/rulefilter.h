@@ -25,6 +25,6 @@ class RuleFilter {
 
   const RuleNeeds* needs_ = nullptr;
   std::vector<bool> looked_;    // by source
-  std::vector<uint8_t> found_;  // by literal
+  std::vector<uint8_t> found_;  // by mark
   TBLOCKVECT values_;
 };

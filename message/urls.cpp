@@ -5,6 +5,7 @@
 #include "core/compare.h"
 #include "core/domainname.h"
 #include "core/runs.h"
+#include "core/scanlimits.h"
 #include "message/domaintable.h"
 #include "message/stages.h"
 #include "shapes/blockshape.h"
@@ -140,7 +141,7 @@ void readImages(const TQXMSG& message, LinkFacts& links, HASHTAB& cid) {
     STR& entry = links.imgLink.append(sameSite ? "=" : "!");
     entry.add(image.file);
     entry += ':';
-    entry.add(link.file);
+    entry.add(link.file.first(ScanLimits::linkedFile));
     if (!link.query.empty()) entry += '?';
   }
 }

@@ -8,9 +8,9 @@
 
 #include "core/compare.h"
 #include "core/numbers.h"
+#include "core/purse.h"
 #include "mime/blockpart.h"
 #include "toolkit/coders.h"
-#include "toolkit/purse.h"
 #include "toolkit/reader.h"
 #include "toolkit/sevenzip.h"
 #include "toolkit/zip.h"

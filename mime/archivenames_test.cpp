@@ -4,8 +4,8 @@
 #include <numeric>
 
 #include "core/block.h"
+#include "core/purse.h"
 #include "mime/testmail.h"
-#include "toolkit/purse.h"
 #include "toolkit/testzip.h"
 
 namespace {

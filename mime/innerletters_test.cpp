@@ -85,6 +85,16 @@ TEST(OtherReadings, HaveWhatTheMainTextLacks) {
                      inner(plainType + "; name=b.txt; charset=windows-1251", std::string(20, '\xC6')) +
                      inner(plainType + "; name=c.txt", "1")),
        {"files:|" + std::string(20, '\x81')}},
+      {"the same above the letter",
+       multipart("mixed", inner(plainType + "; name=a.txt; charset=windows-1251", std::string(20, '\xC6')) +
+                              inner(plainType, "1")),
+       {"files:|" + std::string(20, '\x81')}},
+      {"tables, but none in another script",
+       multipart("mixed", inner(plainType, "1") +
+                              inner("Content-Type: text/csv; name=a.csv; charset=windows-1251",
+                                    std::string(20, '\xC6')) +
+                              inner("Content-Type: text/csv; name=b.csv", "2")),
+       {"2"}},
       {"an invitation sent as a file",
        multipart("mixed",
                  inner(plainType, "1") + inner("Content-Type: text/calendar; name=a.ics", "SUMMARY:2")),

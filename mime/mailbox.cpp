@@ -1,7 +1,6 @@
 #include "mime/mailbox.h"
 
 #include <algorithm>
-#include <cstring>
 
 #include "content/url.h"
 #include "core/byteset.h"
@@ -82,8 +81,8 @@ void readBracketed(TMAILBOX& box, TBLOCK inside) {
   const auto joined = std::make_shared<const STR>(withoutRemarks(inside));
   const TBLOCK word = findWord(joined->block(), ":;\"");  // also behind "mailto:"
   if (word.empty()) return;
-  if (const void* const place = memmem(inside.ptr, inside.len, word.ptr, word.len)) {
-    box.address = {word.len, static_cast<const uint8_t*>(place)};
+  if (const int64_t place = findExact(inside, word); place >= 0) {
+    box.address = inside.from(static_cast<uint32_t>(place)).first(word.len);
   } else {
     box.address = word;
     box.joined = joined;

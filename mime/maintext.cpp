@@ -43,6 +43,12 @@ TextRank rankByType(const BLOCKPART* part) {
   return isText(part) && !syntax::isAnyOf(part->mimeType, kDataTypes) ? trOther : trNone;
 }
 
+// Whether it is a file of a kind that is no letter, though some programs show it. Invitations are letters.
+bool isDataFile(const BLOCKPART* part) {
+  return !part->fileName.empty() && isBody(part) && isText(part) &&
+         syntax::isAnyOf(part->mimeType, kDataTypes) && !syntax::isSame(part->mimeType, "text/calendar");
+}
+
 // Whether it is an attached text, which some programs show below the message.
 bool isShownBelow(const BLOCKPART& part) {
   const bool isOther = part.flags & pfKnownFile && part.fileKind != fkHtml;
@@ -188,16 +194,18 @@ bool isForeign(const BLOCKPART& part, TBLOCK text) {
   return false;
 }
 
-// Programs show a file below the letter, but who sends a foreign one doesn't write so.
+// Programs show a file above or below the letter, but who sends a foreign one doesn't write so.
 void markForeignFiles(const std::vector<BLOCKPART*>& parts) {
-  bool hasLetter = false;
+  const auto isLetter = [](BLOCKPART* part) {
+    return rankByType(part) > trForWant && !trimmedText(part->decodeContent()).empty();
+  };
+  const BLOCKPART* letter = nullptr;
+  for (BLOCKPART* const part : parts)
+    if ((!letter || (letter->isFile() && !part->isFile())) && isLetter(part)) letter = part;
   for (BLOCKPART* const part : parts) {
-    if (rankByType(part) <= trForWant || (hasLetter && !part->isFile())) continue;
-    const TBLOCK text = trimmedText(part->decodeContent());
-    if (hasLetter && isForeign(*part, text))
+    const bool isFile = part->isFile() && part != letter && isLetter(part);
+    if ((isFile || isDataFile(part)) && isForeign(*part, trimmedText(part->decodeContent())))
       part->flags |= pfForeignFile;
-    else
-      hasLetter |= !text.empty();
   }
 }
 

@@ -1,7 +1,7 @@
 #include "office/allocation.h"
 
+#include "core/purse.h"
 #include "toolkit/inflate.h"
-#include "toolkit/purse.h"
 #include "toolkit/reader.h"
 
 void compound_secid_array_s::append(std::string_view bytes, uint32_t count) {

@@ -4,15 +4,15 @@
 #include <memory>
 #include <utility>
 
+#include "core/purse.h"
 #include "office/config.h"
-#include "toolkit/purse.h"
 
 struct Analysis {
   std::shared_ptr<const office_config_s> config = office_config();
   bool isCostly = false;  // a step used up what it might cost, so there may be more than was found
 
-  // Each step has half of what is left, so that none hides what the next ones find. Once there is nothing left,
-  // they are passed over.
+  // Each step has half of what is left, so that none hides what the next ones find. Once there is nothing
+  // left, they are passed over.
   template <class Step>
   void spendOn(Step&& step) {
     try {

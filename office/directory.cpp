@@ -4,7 +4,7 @@
 #include <cstdio>
 
 #include "core/ascii.h"
-#include "toolkit/purse.h"
+#include "core/purse.h"
 #include "toolkit/reader.h"
 
 bool compound_dir_entry_s::isNamed(std::string_view text) const {

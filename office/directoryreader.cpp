@@ -1,8 +1,8 @@
 #include <algorithm>
 
+#include "core/purse.h"
 #include "office/directory.h"
 #include "office/suspiciousclsid.h"
-#include "toolkit/purse.h"
 #include "toolkit/reader.h"
 
 namespace {

@@ -4,10 +4,10 @@
 #include <set>
 
 #include "core/ascii.h"
+#include "core/purse.h"
 #include "office/compound.h"
 #include "office/config.h"
 #include "toolkit/inflate.h"
-#include "toolkit/purse.h"
 #include "toolkit/reader.h"
 
 using namespace std::string_view_literals;

@@ -4,8 +4,8 @@
 
 #include "core/ascii.h"
 #include "core/numbers.h"
+#include "core/purse.h"
 #include "office/patterns.h"
-#include "toolkit/purse.h"
 #include "toolkit/xml.h"
 
 namespace {

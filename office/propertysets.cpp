@@ -6,8 +6,8 @@
 #include <variant>
 #include <vector>
 
+#include "core/purse.h"
 #include "office/compound.h"
-#include "toolkit/purse.h"
 #include "toolkit/reader.h"
 
 namespace {

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "toolkit/purse.h"
+#include "core/purse.h"
 
 Sectors::Sectors(std::string_view data, uint32_t base, uint32_t sectorSize,
                  const compound_secid_array_s& table, compound_document_s& document)

@@ -1,8 +1,8 @@
 #include "office/vulnerabilities.h"
 
+#include "core/purse.h"
 #include "office/compound.h"
 #include "office/patterns.h"
-#include "toolkit/purse.h"
 #include "toolkit/xml.h"
 
 namespace {

@@ -12,6 +12,11 @@ namespace {
 
 constexpr uint64_t kLink = 2048;  // bytes that one costs: much is done with them later
 
+void payForLink(size_t length) {
+  Purse::pay(kLink);
+  payForKeeping(length);
+}
+
 constexpr bool isHostPart(char c) {
   return isLetter(c) || isDigit(c) || c == '-';
 }
@@ -93,7 +98,7 @@ void addBehindBases(pdf_document_s& document, std::string_view uri) {
   if (colon != npos && uri[colon] == ':') return;
   if (uri.starts_with('/')) uri.remove_prefix(1);
   for (const std::string& base : document.linkBases) {
-    Purse::pay(kLink + base.size() + uri.size());
+    payForLink(base.size() + uri.size());
     const bool isOpen = base.ends_with('/') || base.ends_with('?');
     document.furtherUris.insert(base + (isOpen ? "" : "/") + std::string(uri));
   }
@@ -122,7 +127,7 @@ std::string processUri(pdf_document_s& document, pdf_object_s& object, PdfString
 void addUri(pdf_document_s& document, pdf_object_s& object, std::string_view text, bool isFurther) {
   if (document.encrypted && !is_plain(text)) return;
   const pdf_config_s& config = *document.config;
-  Purse::pay(kLink + text.size());
+  payForLink(text.size());
   PdfString string = decode_literal_string(text, config.convertSplitUri, config.convertOctalString);
   string.text.resize(std::min(string.text.find('\0'), string.text.size()));
   if (isFurther) {
@@ -167,7 +172,7 @@ void extractWebFiles(pdf_document_s& document, const pdf_object_s& object) {
   const auto add = [&](std::string uri) {
     uri = asBrowsersDo(std::move(uri));
     if (!startsWithNoCase(uri, "http://") && !startsWithNoCase(uri, "https://")) return;
-    Purse::pay(kLink + uri.size());
+    payForLink(uri.size());
     document.furtherUris.insert(std::move(uri));
   };
   for (std::string& uri : stringsOf(document, object, "/UF")) add(std::move(uri));

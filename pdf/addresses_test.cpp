@@ -92,6 +92,15 @@ TEST(PdfAddresses, RelativeLinksStandBehindTheBase) {
   EXPECT_THAT(document->furtherUris, ElementsAre("http://a/x"));
 }
 
+TEST(PdfAddresses, PayForWhatTheyKeepOfALongBase) {
+  constexpr uint64_t kRoom = 64 << 20, kLength = 100'000, kLinks = 40;
+  std::string text = object(1, "<</Base(" + std::string(kLength, 'a') + ")>>");
+  for (uint64_t i = 0; i < kLinks; ++i) text += object(2, "<</URI(" + std::to_string(i) + ")>>");
+  Purse purse(kRoom);
+  EXPECT_TRUE(purse.spendOn([&] { EXPECT_EQ(analysed(text)->furtherUris.size(), kLinks); }));
+  EXPECT_LT(purse.left(), kRoom - 4 * kLinks * kLength);
+}
+
 TEST(PdfAddresses, OtherActionsOpenFilesOfTheWeb) {
   const auto document = analysed(object(1, "<</S/GoToR/F<</FS/URL/F(HTTP://a)/UF(https://b)>>>>") +
                                  object(2, "<</F(http.doc)>>"));

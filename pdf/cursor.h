@@ -6,7 +6,7 @@
 
 #include "core/ascii.h"
 #include "core/numbers.h"
-#include "toolkit/purse.h"
+#include "core/purse.h"
 
 // To PDF a zero is white space, too.
 constexpr bool isPdfSpace(char c) {

@@ -13,11 +13,11 @@
 #include <vector>
 
 #include "core/flagset.h"
+#include "core/purse.h"
 #include "ostrel_export.h"
 #include "pdf/config.h"
 #include "pdf/filters.h"
 #include "toolkit/inflate.h"
-#include "toolkit/purse.h"
 
 // Pays for bytes that are kept as long as the document: they fill memory, and are searched for this and that.
 inline void payForKeeping(uint64_t bytes) {

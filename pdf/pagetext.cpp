@@ -27,9 +27,7 @@ class PageTexts {
     const auto annotations = document_extract_array_value(dictionary, PdfPattern::annotsToken);
     if (!annotations) return;
     for (pdf_object_s* note : document_get_referenced_objects(document_, *annotations)) {
-      if (note->subtype != PdfSubtype::text || note->dictionary.find("/Contents") == std::string_view::npos) {
-        continue;
-      }
+      if (note->subtype != PdfSubtype::text || !holds(note->dictionary, "/Contents")) continue;
       tell(*note);
       const auto text =
           document_extract_string_value(&document_, note, note->dictionary, PdfPattern::tokenContents);

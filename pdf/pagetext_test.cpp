@@ -58,10 +58,22 @@ TEST(PdfPageText, EndsAtItsLimit) {
       pages("2 0 R") + object(2, "<</Type/Page/Contents[" + copies("20 0 R ", 100) + "]" + font + ">>") +
           streamObject(20, "/A 1", "(" + copies("a", 10000) + ")"),
       [](pdf_config_s& c) { c.characterTextCountLimit = 0; });
-  Purse(200000).spendOn([&] { parse_document(document); });
+  Purse(300000).spendOn([&] { parse_document(document); });
   EXPECT_TRUE(document.isCostly);
   EXPECT_GT(document.totalTextCharacters, 0u);
-  EXPECT_LE(document.totalTextCharacters, 200000u);
+  EXPECT_LE(document.totalTextCharacters, 300000u);
+}
+
+TEST(PdfPageText, PaysForEachLookAtANote) {
+  const std::string note = object(3, "<</Subtype/Text/A(" + copies("a", 10000) + ")>>");
+  const auto cost = [&](size_t times) {
+    pdf_document_s document = documentOf(
+        pages("2 0 R") + object(2, "<</Type/Page/Annots[" + copies("3 0 R ", times) + "]>>") + note);
+    Purse purse;
+    purse.spendOn([&] { parse_document(document); });
+    return Purse::kCommon - purse.left();
+  };
+  EXPECT_GT(cost(100), cost(1) + 99 * 10000);
 }
 
 }  // namespace

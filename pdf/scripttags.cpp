@@ -39,6 +39,7 @@ constexpr bool isNamePart(char c) {
 bool passScript(std::string_view& text) {
   size_t prefix = 0;
   while (prefix < text.size() && isNamePart(text[prefix])) ++prefix;
+  payForReading(prefix);
   if (prefix == text.size()) return false;
   if (prefix && text[prefix] == ':') {
     std::string_view behind = text.substr(prefix + 1);
@@ -52,6 +53,8 @@ bool passScript(std::string_view& text) {
 
 // Whether attributes name the language, with something before it and behind it.
 bool speaksJavascript(std::string_view attributes) {
+  constexpr uint64_t kCost = 4;  // of a place where the name may begin
+  Purse::pay(kCost * attributes.size());
   for (size_t i = 1; i < attributes.size(); ++i) {
     std::string_view text = attributes.substr(i);
     const auto pass = [&](char small, char capital) {
@@ -66,11 +69,11 @@ bool speaksJavascript(std::string_view attributes) {
 }  // namespace
 
 ScriptTag find_script_begin(std::string_view text) {
-  for (size_t at = text.find('<'); at != npos; at = text.find('<', at + 1)) {
+  for (size_t at = find_text(text, "<"); at != npos; at = find_text(text, "<", at + 1)) {
     while (at + 1 < text.size() && text[at + 1] == '<') ++at;
     std::string_view rest = text.substr(at + 1);
     if (!passScript(rest)) continue;
-    const size_t length = rest.find('>');
+    const size_t length = find_text(rest, ">");
     if (length == npos) break;
     const size_t end = text.size() - rest.size() + length;
     if (speaksJavascript(rest.substr(0, length))) return {at, end + 1};
@@ -80,7 +83,7 @@ ScriptTag find_script_begin(std::string_view text) {
 }
 
 ScriptTag find_script_end(std::string_view text) {
-  for (size_t at = text.find("</"); at != npos; at = text.find("</", at + 1)) {
+  for (size_t at = find_text(text, "</"); at != npos; at = find_text(text, "</", at + 1)) {
     std::string_view rest = text.substr(at + 2);
     if (!passScript(rest)) continue;
     PdfCursor cursor(rest);

@@ -24,4 +24,12 @@ TEST(PdfScriptTags, AreThoseOfThePatterns) {
   }
 }
 
+TEST(PdfScriptTags, PayForTheirLength) {
+  constexpr uint64_t kLength = 10'000;
+  const std::string inside(kLength, 'a');
+  for (const std::string& text : {"<script " + inside + ">", "<" + inside, inside})
+    EXPECT_FALSE(Purse(kLength - 1).spendOn([&] { find_script_begin(text); })) << text.substr(0, 9);
+  EXPECT_FALSE(Purse(kLength - 1).spendOn([&] { find_script_end(inside); }));
+}
+
 }  // namespace

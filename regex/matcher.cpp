@@ -3,17 +3,18 @@
 #include <algorithm>
 #include <utility>
 
+#include "core/purse.h"
 #include "regex/character.h"
 
 using Code = zb_reg_errcode_t;
 
-// Up to the limit of a search.
+// Up to the limit of a search, or one more than the purse has: paying for it then ends all work.
 bool zb_regex_matcher::take_more() {
   if (!std::exchange(may_take_, false)) return false;
   const int64_t most = least_work - free_work + (work_per_byte - free_per_byte) * len_;
-  const int64_t more = is_paid_ ? most : taken_ = SearchPurse::take(most);
-  granted_ += more;
-  work_ += more;
+  taken_ = static_cast<int64_t>(std::min(static_cast<uint64_t>(most) - 1, Purse::room())) + 1;
+  granted_ += taken_;
+  work_ += taken_;
   return work_ >= 0;
 }
 

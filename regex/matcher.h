@@ -18,12 +18,12 @@
 // nothing is looked for, as for patterns that begin with ^. Leftwards there is no pivot.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 
 #include "regex/atom.h"
 #include "regex/element.h"
 #include "regex/finder.h"
-#include "regex/searchpurse.h"
 #include "regex/undo_stack.h"
 #include "regex/zb_regex.h"
 
@@ -32,11 +32,9 @@ class zb_regex_matcher {
   using Element = zb_regex_element;
   using Code = zb_reg_errcode_t;
 
-  // `pairs` has one for each group, or is null when nobody asks for them. `is_paid`: the caller pays for the
-  // work.
-  zb_regex_matcher(const zb_regex& re, const uint8_t* text, uint32_t len, zb_regmatch_t* pairs, bool is_paid)
-      : re_(re), text_(text), len_(len), pairs_(pairs), is_paid_(is_paid), finder_(re, text, len, work_) {}
-  ~zb_regex_matcher() { give_back_work(); }
+  // `pairs` has one for each group, or is null when nobody asks for them.
+  zb_regex_matcher(const zb_regex& re, const uint8_t* text, uint32_t len, zb_regmatch_t* pairs)
+      : re_(re), text_(text), len_(len), pairs_(pairs), finder_(re, text, len, work_) {}
 
   // The match begins where matching begins: no pivot is looked for.
   void stay_in_place() { placed_ = 1; }
@@ -44,7 +42,7 @@ class zb_regex_matcher {
   // match. A thorough one misses none, and has only the work that the last one left.
   void begin(bool thorough) {
     if (!thorough) {
-      give_back_work();
+      owed();
       const int64_t work = free_work + free_per_byte * len_;
       granted_ += work - work_;
       work_ = work;
@@ -57,8 +55,13 @@ class zb_regex_matcher {
     stack_.clear();
   }
   bool guessed() const { return guessed_; }
-  // What all searches cost together.
+  // What all searches cost together, and how much of it wasn't free.
   uint64_t spent() const { return static_cast<uint64_t>(granted_ - work_); }
+  uint64_t owed() {
+    owed_ += static_cast<uint64_t>(taken_ - std::clamp<int64_t>(work_, 0, taken_));
+    taken_ = 0;
+    return owed_;
+  }
   // Elements with a choice give up, which answers ABANDONED.
   void refuse_choices() { no_backtrack_ = true; }
 
@@ -100,7 +103,7 @@ class zb_regex_matcher {
   // choices takes some thirty times as long.
   static constexpr int64_t least_work = 20'000'000;
   static constexpr int64_t work_per_byte = 700;
-  static constexpr int64_t free_work = 100'000;  // what a search doesn't take from the purse
+  static constexpr int64_t free_work = 100'000;
   static constexpr int64_t free_per_byte = 32;
   static constexpr uint32_t step = 32;
 
@@ -157,10 +160,6 @@ class zb_regex_matcher {
   bool fails_too_often() { return ++failures_ > max_failures || !spend(step); }
   bool spend(uint64_t work) { return (work_ -= static_cast<int64_t>(work)) >= 0 || take_more(); }
   bool take_more();
-  void give_back_work() {
-    if (taken_) SearchPurse::giveBack(std::clamp<int64_t>(work_, 0, taken_));
-    taken_ = 0;
-  }
   bool records(const Element& e) const { return pairs_ && e.group != -1; }
   // The byte next to pos in what was matched last.
   template <Dir D>
@@ -174,10 +173,10 @@ class zb_regex_matcher {
   const uint8_t* const text_;
   const uint32_t len_;
   zb_regmatch_t* const pairs_;
-  const bool is_paid_;
   int64_t work_ = 0;  // left to do
   int64_t granted_ = 0;
-  int64_t taken_ = 0;  // of that, from the purse
+  int64_t taken_ = 0;  // of that, what isn't free
+  uint64_t owed_ = 0;
   bool may_take_ = false;
   zb_regex_finder finder_;
   zb_regex_stack stack_;

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "core/purse.h"
+
 namespace {
 
 TEST(REGEXPOOL, CompilesEachPatternOnce) {
@@ -141,6 +143,23 @@ TEST(ReplaceRegex, EveryMatch) {
     ReplaceRegex(toBlock(c.pattern), toBlock(c.text), toBlock("-"), out, nullptr);
     EXPECT_EQ(out, c.replaced) << c.pattern;
   }
+}
+
+TEST(REGEX, PaysForHardSearches) {
+  std::string text;
+  for (int i = 0; i < 100; ++i) text += "a<";
+  text += ">@";
+  const REGEX hard("a.*<[^>]*@"), easy("<[a-z]>@$");
+  Purse purse(10'000'000);
+  EXPECT_TRUE(purse.spendOn([&] { EXPECT_EQ(easy.match(toBlock(text)), 1); }));
+  EXPECT_EQ(purse.left(), 10'000'000u);
+  int searches = 0;
+  EXPECT_FALSE(purse.spendOn([&] {
+    for (; searches < 100; ++searches) hard.match(toBlock(text));
+  }));
+  EXPECT_GT(searches, 1);
+  EXPECT_LT(searches, 50);
+  EXPECT_EQ(hard.match(toBlock(text)), 1);  // a host's own
 }
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "core/purse.h"
 #include "regex/element.h"
 #include "regex/matcher.h"
 #include "regex/scan.h"
@@ -109,7 +110,7 @@ zb_reg_errcode_t search_text(const zb_regex& re, const uint8_t* text, uint32_t l
     if (re.group_count > inline_pairs) many.resize(re.group_count);
     pairs = many.empty() ? few : many.data();
   }
-  Matcher matcher(re, text, len, pairs, work);
+  Matcher matcher(re, text, len, pairs);
   const auto begin = [&](bool thorough) {
     if (pairs) std::fill_n(pairs, re.group_count, zb_regmatch_t{-1, -1});
     matcher.begin(thorough);
@@ -129,7 +130,10 @@ zb_reg_errcode_t search_text(const zb_regex& re, const uint8_t* text, uint32_t l
     r = search(true);
     if (r == ZB_REG_ABANDONED) r = ZB_REG_NOMATCH;
   }
-  if (work) *work += matcher.spent();
+  if (work)
+    *work += matcher.spent();
+  else
+    Purse::pay(matcher.owed());
   if (r == ZB_REG_OK && pmatch) std::copy_n(pairs, std::min(nmatch, re.group_count), pmatch);
   return r;
 }

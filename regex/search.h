@@ -12,6 +12,7 @@
 
 #include "regex/zb_regex.h"
 
-// `work` grows by what the search cost, in bytes passed over in a simple loop.
+// `work` grows by what the search cost, in bytes passed over in a simple loop. Without it a hard search pays
+// for itself.
 zb_reg_errcode_t search_text(const zb_regex& re, const uint8_t* text, uint32_t len, uint32_t nmatch,
                              zb_regmatch_t* pmatch, uint64_t* work = nullptr);

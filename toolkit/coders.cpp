@@ -9,8 +9,8 @@
 #include <memory>
 #include <new>
 
+#include "core/purse.h"
 #include "toolkit/inflate.h"
-#include "toolkit/purse.h"
 #include "toolkit/reader.h"
 
 using namespace std::string_view_literals;

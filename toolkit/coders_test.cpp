@@ -3,7 +3,7 @@
 #include <bzlib.h>
 #include <gtest/gtest.h>
 
-#include "toolkit/purse.h"
+#include "core/purse.h"
 
 namespace {
 

@@ -6,7 +6,7 @@
 #include <memory>
 #include <new>
 
-#include "toolkit/purse.h"
+#include "core/purse.h"
 
 namespace {
 

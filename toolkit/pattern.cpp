@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
+#include "core/purse.h"
 #include "regex/compile.h"
 #include "regex/search.h"
 #include "toolkit/dump.h"
-#include "toolkit/purse.h"
 #include "toolkit/search.h"
 
 namespace {

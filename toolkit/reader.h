@@ -8,7 +8,7 @@
 #include <string_view>
 #include <type_traits>
 
-#include "toolkit/purse.h"
+#include "core/purse.h"
 
 // The number in the first sizeof(T) bytes, of which there must be so many.
 template <std::unsigned_integral T>

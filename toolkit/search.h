@@ -7,7 +7,7 @@
 #include <cstdint>
 #include <string_view>
 
-#include "toolkit/purse.h"
+#include "core/purse.h"
 
 // Like data.find, but in linear time whatever the data are, and it pays: `cost` for each byte passed.
 inline size_t findBytes(std::string_view data, std::string_view bytes, size_t from = 0, uint64_t cost = 2) {

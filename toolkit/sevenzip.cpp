@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
+#include "core/purse.h"
 #include "toolkit/coders.h"
-#include "toolkit/purse.h"
 #include "toolkit/reader.h"
 
 namespace {

@@ -6,7 +6,7 @@
 #include <ctime>
 
 #include "core/block.h"
-#include "toolkit/purse.h"
+#include "core/purse.h"
 #include "toolkit/testing.h"
 
 using namespace std::string_literals;

@@ -3,8 +3,8 @@
 #include <array>
 #include <bit>
 
+#include "core/purse.h"
 #include "toolkit/inflate.h"
-#include "toolkit/purse.h"
 #include "toolkit/reader.h"
 
 namespace {

@@ -4,8 +4,8 @@
 #include <charconv>
 
 #include "core/ascii.h"
+#include "core/purse.h"
 #include "toolkit/escapes.h"
-#include "toolkit/purse.h"
 #include "toolkit/reader.h"
 #include "toolkit/search.h"
 

@@ -8,10 +8,10 @@
 #include <optional>
 #include <set>
 
+#include "core/purse.h"
 #include "toolkit/coders.h"
 #include "toolkit/dump.h"
 #include "toolkit/inflate.h"
-#include "toolkit/purse.h"
 #include "toolkit/reader.h"
 #include "toolkit/search.h"
 

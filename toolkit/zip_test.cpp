@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "toolkit/purse.h"
+#include "core/purse.h"
 #include "toolkit/testzip.h"
 
 using namespace std::string_literals;

@@ -1,6 +1,10 @@
-#include "toolkit/purse.h"
+#include "core/purse.h"
 
 constinit thread_local Purse* Purse::open_ = nullptr;
+
+void Purse::payForText(uint64_t bytes) {
+  if (open_ && open_->isForText_) open_->take(bytes);
+}
 
 void Purse::take(uint64_t bytes) {
   const uint64_t paid = std::min(bytes, left_);

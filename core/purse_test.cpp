@@ -1,6 +1,12 @@
-#include "toolkit/purse.h"
+#include "core/purse.h"
 
 #include <gtest/gtest.h>
+
+#include <functional>
+
+#include "core/block.h"
+#include "core/compare.h"
+#include "core/str.h"
 
 TEST(Purse, PaysUpToItsEndOnly) {
   Purse purse(100);
@@ -43,4 +49,33 @@ TEST(Purse, LeavesHalfBesideAnInnerDocument) {
   }));
   EXPECT_EQ(purse.left(), (100 + 2 * Purse::kForAnalysis) / 2 - Purse::kForAnalysis - 25);
   EXPECT_FALSE(purse.spendOn([] { Purse::payHalfFor([] { FAIL() << "there is nothing left"; }); }));
+}
+
+TEST(Purse, OfATextPaysForWhatIsLong) {
+  const STR page(std::string(1'000'000, 'a')), word(std::string(60, 'b'));
+  const STR nearly(std::string(500'000, 'a') + 'b' + std::string(499'990, 'a'));
+  const struct {
+    const char* what;
+    std::function<void()> work;
+    uint64_t least;
+  } cases[] = {
+      {"a search", [&] { TBLOCK::FindFolded(page.block(), word.block()); }, 250'000},
+      {"one that nearly finds", [&] { syntax::find(page.block(), nearly.block()); }, 1'000'000},
+      {"a copy", [&] { STR copy(page.block()); }, 4'000'000},
+      {"one that grows", [&] { BLOCK().add(page.block()); }, 4'000'000},
+  };
+  for (const auto& c : cases) {
+    Purse purse = Purse::forText(100'000'000), files(10);
+    EXPECT_TRUE(purse.spendOn([&] {
+      c.work();
+      files.spendOn(c.work);  // there the reader pays
+    }));
+    EXPECT_GE(100'000'000 - purse.left(), c.least) << c.what;
+    EXPECT_LT(100'000'000 - purse.left(), 4 * c.least) << c.what;
+    EXPECT_EQ(files.left(), 10u) << c.what;
+  }
+  Purse purse = Purse::forText(10);
+  EXPECT_TRUE(purse.spendOn([&] {
+    for (int i = 0; i < 100; ++i) STR(word.block()), TBLOCK::FindFolded(word.block(), word.block());
+  }));
 }

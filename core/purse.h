@@ -1,7 +1,11 @@
-// Purse: what the analysis of a message's attachments may cost, in bytes that are read, written or kept.
+// Purse: what work on a message may cost, in bytes that are read, written or kept: about a nanosecond each.
 //
 // Whoever works pays for it from the purse that is open on his thread, in the few places through which all
-// work goes. So no combination of small inputs makes much work, and a verdict doesn't depend on the machine.
+// work goes. So no combination of inputs makes much work, and a verdict doesn't depend on the machine.
+//
+// A scan has one for the message's text. Most work on it is cheap, so only hard searches for patterns and
+// what is done with long pieces count. The analysis of attached files opens others, from which all work is
+// paid.
 #pragma once
 
 #include <algorithm>
@@ -17,10 +21,19 @@ class Purse {
   static constexpr uint64_t kForByte = 512;       // and for each byte of one that is examined
   static constexpr uint64_t kForAnalysis = 1000;
 
+  static constexpr uint64_t kForText = 500'000'000;  // of a message; honest ones hardly draw on it
+
   // What it pays, but for the first `own` bytes, is taken from `common` too, which must outlive it.
   Purse() = default;
   explicit Purse(uint64_t common) : left_(common) {}
   Purse(Purse& common, uint64_t own) : left_(own + common.left_), own_(own), common_(&common) {}
+
+  // For the text of a message.
+  static Purse forText(uint64_t most = kForText) {
+    Purse purse(most);
+    purse.isForText_ = true;
+    return purse;
+  }
 
   uint64_t left() const { return left_; }
 
@@ -39,6 +52,14 @@ class Purse {
   // Pays from the open purse. Without one, as in a host's own calls, work is free.
   static void pay(uint64_t bytes) {
     if (open_) open_->take(bytes);
+  }
+  // Pay for a search that passed over so many bytes, and for a copy, when it is the text's purse that is
+  // open: in files the reader pays. Short pieces are free, since a message has only so many.
+  static void payForSearch(uint64_t bytes) {
+    if (bytes >= kShortSearch) payForText(bytes / 4);
+  }
+  static void payForCopy(uint64_t bytes) {
+    if (bytes >= kShortCopy) payForText(bytes * 4);
   }
   // What the open purse has left.
   static uint64_t room() { return open_ ? open_->left_ : UINT64_MAX; }
@@ -77,11 +98,14 @@ class Purse {
     Purse* const before_;
   };
 
+  static constexpr uint64_t kShortSearch = 1024, kShortCopy = 64;
+
+  static void payForText(uint64_t bytes);
   void take(uint64_t bytes);
 
   uint64_t left_ = kCommon;
   uint64_t own_ = 0;
-  bool isShort_ = false;
+  bool isShort_ = false, isForText_ = false;
   Purse* common_ = nullptr;
   static constinit thread_local Purse* open_;
 };

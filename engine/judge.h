@@ -1,0 +1,38 @@
+// Judge: takes a message to its verdict within what one may cost. What costs more is spam by that alone: it
+// may hide what wasn't reached.
+#pragma once
+
+#include <algorithm>
+#include <memory>
+
+#include "core/purse.h"
+#include "message/tqxmsg.h"
+
+class Judge {
+ public:
+  static constexpr uint64_t kForByte = 32;  // of a message, besides what each has
+
+  // load(message) makes the object ready and takes the message in; tell(message, judge) asks the judge and
+  // tells the verdict. When that costs too much, both are done once more with an object of its own, since
+  // this one is half read. False when the message can't be told of even so. `most`: a lower limit, for tests.
+  template <class Load, class Tell>
+  static bool run(TQXMSG& message, uint64_t most, Load load, Tell tell) {
+    Judge judge;
+    const auto isEnoughFor = [&](TQXMSG& object) {
+      load(object);
+      const uint64_t room = Purse::kForText + kForByte * object.input.given.len;
+      return Purse::forText(std::min(room, most)).spendOn([&] { tell(object, judge); });
+    };
+    if (isEnoughFor(message)) return true;
+    judge.isCostly_ = true;
+    return isEnoughFor(*std::make_unique<TQXMSG>());
+  }
+
+  // As checkMessage.
+  void check(TQXMSG& message, TBLOCK firstList, TBLOCK secondList, const char* mailbox = nullptr);
+  bool isCostly() const { return isCostly_; }
+
+ private:
+  bool isCostly_ = false;
+  bool isHeaderRead_ = false;  // the first time: then it can be afforded again
+};

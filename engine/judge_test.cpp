@@ -1,0 +1,75 @@
+#include "engine/judge.h"
+
+#include "checks/mailboxlists.h"
+#include "engine/scan.h"
+#include "engine/testhost.h"
+
+namespace {
+
+std::string repeated(const std::string& text, int count) {
+  std::string all;
+  while (count--) all += text;
+  return all;
+}
+
+std::string attached(const std::string& letter) {
+  return "--b\r\nContent-Type: message/rfc822\r\n\r\n" + letter + "\r\n";
+}
+
+const std::string head =
+    "From: Jo <jo@a.example>\r\nSubject: plan\r\nMIME-Version: 1.0\r\n"
+    "Content-Type: multipart/mixed; boundary=b\r\n\r\n";
+
+TEST(Judge, MoreWorkThanHonestMailMakesIsSpam) {
+  const KeywordFile keywords(
+      "[^=SpamRegex]\n<150>hard: (Subject=a.*<[^>]*@)\n[^CheckEmbedded]\non: (Version=.)\n"
+      "[^No-CryptSpamCause]\non: (Version=.)\n");
+  TestHost host;
+  host.record.keywordFile = keywords.path.c_str();
+  for (const int count : {3, 100}) {
+    const std::string letter = "Subject: " + repeated("a<", 500) + ">@\r\n\r\nText";
+    host.scan(head + repeated(attached(letter), count) + "--b--");
+    const std::string cause = host.cause;
+    EXPECT_EQ(cause.substr(cause.rfind("; ") + 2), count > 3 ? "Costly texts (100)" : "") << count;
+  }
+}
+
+// Wherever it ends, nothing that was half read is told or stays for the next scan.
+TEST(Judge, EndsAnywhere) {
+  const std::string words = repeated("Some more words about the <b>plan</b> for a.example, ", 30);
+  const std::string page =
+      "<!doctype html><style>.a" + repeated("b", 100) + "{color:red} p{font:9px x}</style><title>" + words +
+      "</title><p class=c title='" + words + "'><a href='http://h.example/" + repeated("x", 500) + "'>" +
+      words + "</a><img src=cid:a alt='" + words + "'><div style=display:none>" + words + "</div>";
+  const std::string alternatives =
+      "--b\r\nContent-Type: multipart/alternative; boundary=c\r\n\r\n--c\r\n\r\n" +
+      repeated("other texts, ", 40) + "\r\n--c\r\nContent-Type: text/html; charset=utf-8\r\n\r\n" + page +
+      "\r\n--c--\r\n";
+  const std::string mail = head + alternatives + attached(head + alternatives + "--b--") +
+                           testAttachment("a.html", page) + testAttachment("a.txt", words) + "--b--";
+
+  TestHost host;
+  host.context = QxCreateSpeedupContext();
+  host.message = QxCreateMessageContext();
+  host.record.profile = "PlainCause";
+  host.record.flags |= QX_FULL_CHECK;
+  const int verdict = host.scan(mail);
+  const std::string cause = host.cause, fields = host.fields;
+  int ends = 0;
+  for (uint64_t room = 0;; room += 1'000) {
+    const int status = QxScanMessageInternal(&host.record, host.context, host.message, room);
+    if (host.cause == cause) break;
+    ++ends;
+    EXPECT_EQ(status, QX_SPAM) << room;
+    EXPECT_EQ(host.record.score, 100) << room;
+    const std::string told = host.cause;
+    EXPECT_TRUE(told.empty() || told.ends_with("; Costly texts (100)")) << told;
+    EXPECT_EQ(host.scan(mail), verdict) << room;
+    EXPECT_EQ(host.cause, cause) << room;
+  }
+  EXPECT_GT(ends, 20);
+  QxReleaseMessageContext(host.message);
+  QxReleaseSpeedupContext(host.context);
+}
+
+}  // namespace

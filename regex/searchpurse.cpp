@@ -1,3 +1,0 @@
-#include "regex/searchpurse.h"
-
-constinit thread_local SearchPurse* SearchPurse::open_ = nullptr;
