@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cstring>
 #include <string_view>
-#include <unordered_map>
 
 namespace {
 
@@ -86,37 +85,53 @@ std::vector<KwSource::Section> KwSource::split(const TBLOCKVECT& lines) {
   return sections;
 }
 
-void KwSource::givePoints(std::vector<Section>& sections) {
-  std::unordered_map<std::string, std::unordered_map<std::string_view, std::string_view>> points;  // by names
+KwSource::Points KwSource::takePoints(std::vector<Section>& sections) {
+  Points points;
   for (const Section& section : sections) {
     if (section.sort != Sort::points) continue;
-    auto& known = points[folded(section.name)];
+    const std::string name = section.foldedName();
+    if (std::ranges::none_of(sections, [&](const Section& other) {
+          return other.sort == Sort::plain && other.foldedName() == name;
+        }))
+      report(section.place, "no section " + std::string(section.name.view()) + " in these sources", false);
     for (uint32_t i = 0; i < section.lines.count(); ++i) {
       const std::string_view line = section.lines[i].view();
       const size_t end = line.find('>') + 1;
-      if (line.starts_with('<') && end)
-        known.emplace(line.substr(end), line.substr(0, end));
-      else
+      if (!line.starts_with('<') || !end) {
         report(section.places[i], "no points");
+        continue;
+      }
+      const auto [known, isNew] =
+          points[name].emplace(line.substr(end), PointsOfLine{line.substr(0, end), section.places[i]});
+      if (!isNew)
+        report(section.places[i], "has points in " + place(known->second.place) + " already", false);
     }
   }
   std::erase_if(sections, [](const Section& section) { return section.sort == Sort::points; });
+  return points;
+}
+
+void KwSource::givePoints(std::vector<Section>& sections) {
+  const Points points = takePoints(sections);
   for (Section& section : sections) {
-    const auto known = points.find(folded(section.name));
+    const auto known = points.find(section.foldedName());
     if (known == points.end() || section.sort == Sort::patch) continue;
+    const bool isRules = section.name.view().starts_with('^');
+    const bool isKeywords = NameWithoutKind(section.name).len == section.name.len;
     TBLOCKVECT lines;
     for (uint32_t i = 0; i < section.lines.count(); ++i) {
       std::string_view line = section.lines[i].view();
       if (line.size() > 1 && line[0] == '\\' && strchr("#$[", line[1])) line.remove_prefix(1);
-      const bool rule = section.name.view().starts_with('^');
-      const auto found = known->second.find(rule ? line.substr(0, line.find(':')) : line);
-      if (line.starts_with('<') || line.starts_with('(')) {
+      const std::string options(line.substr(0, isKeywords && line.starts_with('(') ? line.find(')') + 1 : 0));
+      const std::string text(toBlock(line.substr(options.size())).leftTrimmed().view());
+      const auto found = known->second.find(options + text.substr(0, isRules ? text.find(':') : text.npos));
+      if (text.starts_with('<')) {
         lines.append(section.lines[i]);
       } else if (found == known->second.end()) {
         report(section.places[i], "has no points: write some in front of it, or have them learned", false);
         lines.append(section.lines[i]);
       } else {
-        scoredLines_.push_back(std::string(found->second) + std::string(line));
+        scoredLines_.push_back(options + std::string(found->second.score) + text);
         lines.append(toBlock(scoredLines_.back()));
       }
     }

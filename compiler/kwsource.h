@@ -4,7 +4,10 @@
 #pragma once
 
 #include <deque>
+#include <map>
 #include <string>
+#include <string_view>
+#include <unordered_map>
 #include <vector>
 
 #include "compiler/preprocessor.h"
@@ -48,9 +51,17 @@ class KwSource {
     Place place;
     TBLOCKVECT lines;
     std::vector<Place> places;
+    std::string foldedName() const { return folded(NameWithoutKind(name)); }
   };
+  struct PointsOfLine {
+    std::string_view score;  // "<8>"
+    Place place;
+  };
+  using Points = std::map<std::string, std::unordered_map<std::string_view, PointsOfLine>>;  // by sections
   std::vector<Section> split(const TBLOCKVECT& lines);
-  // Moves the points to the lines that they are for.
+  // Takes the points out of their sections.
+  Points takePoints(std::vector<Section>& sections);
+  // Moves them to the lines that they are for.
   void givePoints(std::vector<Section>& sections);
   void compileSection(const Section& section, TKwObj& image);
   std::string place(Place place) const;

@@ -47,6 +47,10 @@ TEST(KwSource, ReportsFaultsWithTheirPlace) {
       {"[A]\n$foo\n", "t:2: unknown directive $foo; \\$ is the character itself\n"},
       {"[A]\na\nb\n[points A]\n<5>a\n<5>gone\nc\n",
        "t:7: no points\n?t:3: has no points: write some in front of it, or have them learned\n"},
+      {"[A]\n(~)a\n(~)<5>b\n[points A]\n<5>a\n<6>a\n[points Aa]\n<5>a\n[patch B]\n+b\n[points B]\n<5>b\n",
+       "?t:6: has points in t:5 already\n?t:7: no section Aa in these sources\n"
+       "?t:11: no section B in these sources\n"
+       "?t:2: has no points: write some in front of it, or have them learned\n"},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.text);
@@ -74,19 +78,23 @@ TEST(KwSource, JoinsSourcesAndPutsPatchesLast) {
 // Whatever comes first; points that stand in a line hold.
 TEST(KwSource, GivesPointsToLinesOfOtherSources) {
   KwSource source;
-  source.addText(toBlock("[points A]\n<5>cheap meds\n<6>own\n[points ^R]\n<-7>One\n[points B]\n<8>#+meds\n"),
-                 "points");
-  source.addText(toBlock("[A]\ncheap meds; a note\n<60>own\n[^R]\nOne: Subject=a:b\n[B]\n\\#+meds\n"),
-                 "lines");
+  source.addText(
+      toBlock(
+          "[points A]\n<5>cheap meds\n<6>own\n[points ^R]\n<-7>One\n[points B]\n<8>#+meds\n<9>(~+)meds\n"),
+      "points");
+  source.addText(
+      toBlock("[A]\ncheap meds; a note\n<60>own\n[^R]\nOne: Subject=a:b\n[B]\n\\#+meds\n(~+) meds\n"),
+      "lines");
   BLOCK bytes;
   source.compile(bytes);
   EXPECT_TRUE(source.reports().empty());
   const TQKFILE* image = setupKeywords(bytes);
   ASSERT_TRUE(image);
   ASSERT_EQ(image->sectionCount, 3u);
-  ASSERT_EQ(image->lineCount, 4u);
-  const int scores[] = {5, 60, -7, 8};
-  for (int i = 0; i < 4; ++i) EXPECT_EQ(image->lines()[i].score, scores[i]) << i;
+  const std::vector scores = {5, 60, -7, 8, 9};
+  ASSERT_EQ(image->lineCount, scores.size());
+  for (size_t i = 0; i < scores.size(); ++i) EXPECT_EQ(image->lines()[i].score, scores[i]) << i;
+  EXPECT_EQ(image->lines()[4].flags, moNear | moUseless);
   EXPECT_EQ(source.placeOfLine(2), "lines:5");
 }
 

@@ -7,6 +7,7 @@
 
 #include "compiler/knownsections.h"
 #include "dictionary/tqexpr.h"
+#include "lint/doublecheck.h"
 #include "lint/fieldcheck.h"
 #include "lint/livelistcheck.h"
 #include "lint/patterncheck.h"
@@ -330,5 +331,8 @@ void checkKeywords(const KwSource& source, const BLOCK& image, const HSTUFF* bas
                          problem.text + (problem.isOrphan ? "; new ones begin without \"patch\"" : ""),
                          false});
   merger.WriteToStream(merged);
-  if (const auto all = HSTUFF::load(std::move(merged))) Checker(source, own, *all, base, reports).run();
+  if (const auto all = HSTUFF::load(std::move(merged))) {
+    Checker(source, own, *all, base, reports).run();
+    checkDoubles(source, own->image(), *all, base, reports);
+  }
 }

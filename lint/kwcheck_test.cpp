@@ -219,6 +219,18 @@ TEST(KwCheck, KnowsTheSectionsOfTheBase) {
       "alone\n");
 }
 
+TEST(KwCheck, ReportsLinesThatStandTwice) {
+  const auto base = testDictionary("[Own]\ncheap meds\n(~)<30>pills\n[^=SpamRegex]\n<5>A: Subject=a\n");
+  EXPECT_EQ(check("[Blackwords]\nact now\n(~)act now\n<5>act-now\nact later\n"
+                  "[patch Own]\n++cheap meds\n-(~)<30>pills\n++(~)<5>pills\n++new\n++new\n"
+                  "[patch ^=SpamRegex]\n++<5>A: Subject=a\n++<5>A: Subject$=Bytes\n[%Bytes]\n1\n1\n",
+                  true, base.get()),
+            "?t:4: counts twice: is in t:2 already\n"
+            "?t:7: counts twice: the built-in dictionary has it with <100>, which a line with \"-\" removes\n"
+            "?t:11: counts twice: is in t:10 already\n"
+            "?t:13: the built-in dictionary has it with <5>, which a line with \"-\" removes\n");
+}
+
 // Each example is a line that the engine could use.
 TEST(KwCheck, ExamplesOfKnownSectionsAreSound) {
   std::string text;

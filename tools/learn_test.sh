@@ -16,30 +16,36 @@ Any: Version=.
 [Loans-Words]
 cheap
 minutes
+(~) pills
 <7>own
 END
 cat >learned.kw <<'END'
 [points ^Loans-GroupRegex]
-<-60>Any
+<-20>Any
 [points Loans-Words]
 <10>cheap
 <10>minutes
+<10>(~)pills
 END
 "${emulator[@]}" "$build/ostrel-keywords" -a -w -o loans.dat loans.kw learned.kw
 box() { for ((i = 0; i < $1; ++i)); do printf 'From a Mon\nFrom: a@a.example\nSubject: %s\n\n%s\n\n' "$i" "$2"; done; }
 
-# The points of both words, learned from so many messages of each kind.
+# The points of both words, learned from so many spams and honest messages.
 learn() {
   box "$1" 'Cheap loans.' >spam
-  box "$1" 'The minutes of Monday.' >honest
-  "${emulator[@]}" "$build/ostrel-learn" "${@:2}" -k loans.dat -o new.kw loans.kw learned.kw spam=spam honest=honest >table
+  box "$2" 'The minutes of Monday.' >honest
+  "${emulator[@]}" "$build/ostrel-learn" "${@:3}" -k loans.dat -o new.kw loans.kw learned.kw spam=spam honest=honest >table
   grep -q "^spam .* $1 |" table
   sed -n 's/^<\(.*\)>\(cheap\|minutes\)$/\1/p' new.kw
 }
-read -rd '' cheap minutes < <(learn 200 -f) || true
+read -rd '' cheap minutes < <(learn 200 200 -f) || true
 ((cheap > 15 && minutes < 3))
-read -rd '' cheap minutes < <(learn 10) || true
-((cheap > 10 && cheap < 15 && minutes > 5 && minutes < 10))
+# How much of all mail is spam isn't learned from what is at hand.
+for spams in 10 300; do
+  read -rd '' cheap minutes < <(learn $spams 10) || true
+  ((cheap > 10 && cheap < 15 && minutes > 5 && minutes < 10))
+  grep -qx '<-20>Any' new.kw
+done
 
 # What was learned says so, takes the place of what was learned before, and leaves alone what people wrote.
 head -n 1 new.kw | grep -q 'Written by "ostrel-learn"'

@@ -6,9 +6,9 @@ from such mail alone takes the traits of all other for signs of spam.
 
 usage: letterforms.py [options] OUTPUT SOURCE...
 
-SOURCEs are folders of mails or plain texts (first line: the Subject), one a file. Each form gets a folder in
-OUTPUT, in which a letter has the same number in every form: forms of one text belong together. What programs
-and sites write stands in letterforms.txt.
+SOURCEs are mailbox files, mails or plain texts (first line: the Subject), or folders of them. Each form gets a
+folder in OUTPUT, in which a letter has the same number in every form: forms of one text belong together. What
+programs and sites write stands in letterforms.txt.
 
   -n MOST   letters, chosen at random; without it all
   -f MOST   of these for each form, others for each; without it all
@@ -687,13 +687,31 @@ def read_letter(raw):
     return subject.strip()[:100], re.sub(r"\n{3,}", "\n\n", text).strip()
 
 
+def messages_in(file):
+    """The file, and where in it each message begins and ends. In mailbox files an empty line parts them."""
+    starts = [0]
+    with file.open("rb") as content:
+        if content.read(5) == b"From ":
+            starts += (5 + m.end() for m in re.finditer(rb"\n\r?\n(?=From )", content.read()))
+    return [(file, start, end) for start, end in zip(starts, [*starts[1:], None])]
+
+
+def files_in(source):
+    files = [source] if source.is_file() else [f for f in source.rglob("*") if f.is_file()]
+    return files or sys.exit(f"{source} {'has no file' if source.exists() else 'does not exist'}")
+
+
 def read_letters(sources, most, with_links):
-    files = sorted(f for source in sources for f in pathlib.Path(source).rglob("*") if f.is_file())
-    R.shuffle(files)
+    files = sorted(f for source in sources for f in files_in(pathlib.Path(source)))
+    messages = [message for file in files for message in messages_in(file)]
+    R.shuffle(messages)
     seen, letters = set(), []
-    for file in files:
+    for file, start, end in messages:
+        with file.open("rb") as content:
+            content.seek(start)
+            raw = content.read(end - start if end else -1)
         try:
-            subject, text = read_letter(file.read_bytes())
+            subject, text = read_letter(raw)
         except (LookupError, ValueError, AttributeError):
             continue  # what nobody can read isn't worth a letter
         unfit = not 20 <= len(text) <= 5000 or re.search("[\u0370-\u1fff\u3000-\uffff]{3}", text)  # other scripts
@@ -720,6 +738,8 @@ def main():
     seed = chosen.get("-s", "1")
     R.seed(seed)
     letters = read_letters(names[1:], int(chosen.get("-n", 0)), "-l" in chosen)
+    if not letters:
+        sys.exit("no letter fits: those with links need -l, and all 20 to 5,000 characters in Latin script")
     for name, form in forms.items():
         folder = pathlib.Path(names[0], name)
         folder.mkdir(parents=True, exist_ok=True)

@@ -31,6 +31,15 @@ with tempfile.TemporaryDirectory() as folder:
         subprocess.run([sys.executable, PROGRAM, folder / output, folder / "letters"], check=True)
 
     faults, mails = [], sorted((folder / "first").rglob("*.eml"))
+    # Mailbox files hold many letters, and sources without any are told.
+    head = "From a Mon\nFrom: a@a.example\nDate: Mon, 5 Feb 2024 10:00:00 +0000\nSubject: Saturday\n\n"
+    (folder / "box").write_text("".join(f"{head}Are you open on Saturday {i}?\n\n" for i in range(9)))
+    (folder / "empty").mkdir()
+    for source, count in {"box": 9, "empty": 0, "missing": 0}.items():
+        command = [sys.executable, PROGRAM, "-k", "copier", folder / f"of-{source}", folder / source]
+        run = subprocess.run(command, stderr=subprocess.DEVNULL)
+        if len(list((folder / f"of-{source}").rglob("*.eml"))) != count or (run.returncode == 0) != (count > 0):
+            faults.append(f"{source}: wrong letters, or exit code {run.returncode}")
     for path in mails:
         name, raw = path.relative_to(folder / "first"), path.read_bytes()
         message = email.message_from_bytes(raw, policy=email.policy.default)

@@ -45,6 +45,9 @@ constexpr double kScale = 12;    // points that make spam e times as likely
 // Messages that must speak for a step of kScale points: away from what a line has without any evidence, and
 // from points that were learned from the mail of many.
 constexpr double kDraw = 25, kTrust = 40;
+// So much mail of each kind, whole and cut, may move the latter. With more of it, other people's honest mail
+// begins to suffer.
+constexpr double kMostNew = 200;
 // Other honest mail than this differs from it: so many points more are needed than it would take.
 constexpr double kMargin = 16;
 // That an everyday word or pair must stand in, of two folders at least, and the pairs that are tried.
@@ -68,15 +71,15 @@ constexpr std::string_view kBound = "; at most ";
 
 // A line of the group.
 struct Line {
-  size_t place;  // in the sources
-  std::string text;
-  double low, high, start;  // of its points
-  bool everyday = false;    // chosen by this program
+  size_t place;               // in the sources
+  std::string options, text;  // the letters in parentheses, and what stands behind the points
+  double low, high, start;    // of its points
+  bool written = false;       // by people
+  bool everyday = false;      // chosen by this program
   bool rule = false;
   std::string section = {};  // its header
   std::string claims = {};   // the section's name, if only its strongest rule counts
   double points = 0;
-  bool isFixed() const { return low == high; }
 };
 
 struct Found {
@@ -130,18 +133,19 @@ class Group {
       if (text.starts_with('[')) {
         header = text.substr(0, text.find(']') + 1);
         section = header.substr(0, header.size() - 1).substr(header.starts_with("[^") ? 2 : 1);
-      } else if (!text.empty() && !strchr(";#$(", text.front()) &&
+      } else if (!text.empty() && !strchr(";#$", text.front()) &&
                  (section.starts_with(name + '-') || parts.contains(section) || claims.contains(section))) {
         addLine(i, header, claims.contains(section) ? section : "", learned);
       }
     }
     if (lines.empty()) fail("the group has no lines");
     Line& front = lines.front();  // the sum begins there
-    if (front.isFixed()) fail('"' + front.text + "\", where the sum begins, has points of its own");
+    if (front.written) fail('"' + front.text + "\", where the sum begins, has points of its own");
     const auto before = learned.find(front.section + keyOf(front));
     front.low = -200;
-    front.high = 0;
-    front.start = fresh || before == learned.end() ? 0 : before->second + kMargin;
+    front.high = front.start = 0;
+    // It tells how much of all mail is spam. Few know that of theirs, and the mail at hand doesn't say.
+    if (!fresh && before != learned.end()) front.low = front.high = front.start = before->second + kMargin;
     for (const auto& [word, points] : everyday) addEveryday(word, points);
   }
 
@@ -172,7 +176,9 @@ class Group {
   std::string marked() const {
     std::string text;
     size_t next = 0;
-    const auto add = [&] { text += '<' + std::to_string(kMark + next) + '>' + lines[next].text; };
+    const auto add = [&] {
+      text += lines[next].options + '<' + std::to_string(kMark + next) + '>' + lines[next].text;
+    };
     for (size_t i = 0; i < source_.size(); ++i) {
       if (next < lines.size() && !lines[next].everyday && lines[next].place == i) {
         add();
@@ -199,7 +205,7 @@ class Group {
     std::string_view section;
     for (const Line& line : lines) {
       const long points = std::lround(line.points);
-      if (line.everyday ? !points : line.isFixed()) continue;
+      if (line.everyday ? !points : line.written) continue;
       if (line.section != section) {
         section = line.section;
         text += line.everyday ? "\n" + line.section + '\n' : "\n[points " + line.section.substr(1) + '\n';
@@ -242,14 +248,18 @@ class Group {
                const std::unordered_map<std::string, double>& learned) {
     const std::string& text = source_[place];
     const bool rule = header.starts_with("[^");
-    const size_t written = text.starts_with('<') ? text.find('>') + 1 : 0;
-    Line line = {place, text.substr(text.starts_with('\\') ? 1 : written), 0, 0, 0};
+    const size_t options = !rule && text.starts_with('(') ? text.find(')') + 1 : 0;
+    const size_t front = std::min(text.find_first_not_of(' ', options), text.size());
+    const size_t written = text.substr(front, 1) == "<" ? text.find('>', front) + 1 : 0;
+    const size_t begin = written ? written : text.starts_with('\\') ? 1 : front;
+    Line line = {place, text.substr(0, options), text.substr(begin), 0, 0, 0};
     if (!rule) line.text.resize(std::min(line.text.size(), line.text.find(';')));
     line.rule = rule;
     line.section = header;
     line.claims = claims;
+    line.written = written;
     if (written) {
-      line.low = line.high = line.start = atof(text.c_str() + 1);
+      line.low = line.high = line.start = atof(text.c_str() + front + 1);
     } else {
       const size_t bound = text.find(kBound);
       const double bounded = bound == text.npos ? HUGE_VAL : atof(text.c_str() + bound + kBound.size());
@@ -271,14 +281,15 @@ class Group {
   }
 
   void addEveryday(const std::string& word, double before) {
-    Line line = {0, word, -kEveryday.most, kEveryday.most, fresh_ ? kEveryday.start : before, true};
+    Line line = {0, "", word, -kEveryday.most, kEveryday.most, fresh_ ? kEveryday.start : before};
+    line.everyday = true;
     line.section = '[' + name + "-Everyday]";
     lines.push_back(std::move(line));
   }
 
   // What tells a line from the others of its section.
   static std::string keyOf(const Line& line) {
-    return line.rule ? line.text.substr(0, line.text.find(':')) : line.text;
+    return line.rule ? line.text.substr(0, line.text.find(':')) : line.options + line.text;
   }
 
   const bool fresh_;
@@ -344,6 +355,13 @@ int scan(const Dictionary& dictionary, TQXMSG* buffers, const std::string& text,
   return status;
 }
 
+// Whether a text begins like a mailbox file or with a header field.
+bool isMail(std::string_view text) {
+  const size_t name =
+      text.find_first_not_of("abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789-_");
+  return text.starts_with("From ") || (name && name != text.npos && text[name] == ':');
+}
+
 std::vector<Message> listed(const std::vector<Folder>& folders) {
   std::vector<Message> messages;
   for (size_t i = 0; i < folders.size(); ++i) {
@@ -356,11 +374,15 @@ std::vector<Message> listed(const std::vector<Folder>& folders) {
            entry.increment(error))
         if (entry->is_regular_file(unread)) names.push_back(entry->path());
     if (error) fail(folders[i].path + ": " + error.message());
-    if (names.empty()) fail(folders[i].path + " has no mail");
     std::ranges::sort(names);
+    size_t others = 0;  // such as the indexes that servers keep beside the mail
     for (const std::string& name : names) {
       std::ifstream file(name, std::ios::binary);
       const std::string text{std::istreambuf_iterator<char>(file), {}};
+      if (!isMail(text)) {
+        ++others;
+        continue;
+      }
       const std::vector<std::string_view> all = messagesIn(text);
       for (const std::string_view& one : all) {
         const std::string number = all.size() > 1 ? ':' + std::to_string(&one - all.data() + 1) : "";
@@ -368,6 +390,9 @@ std::vector<Message> listed(const std::vector<Folder>& folders) {
         messages.push_back({name + number, name, start, one.size(), i});
       }
     }
+    if (others == names.size()) fail(folders[i].path + " has no mail");
+    if (others)
+      std::cerr << folders[i].path << ": " << others << " of " << names.size() << " files are no mail\n";
   }
   return messages;
 }
@@ -562,12 +587,14 @@ void read(std::vector<Message>& messages, const Group& group, const std::string&
         const int mark = atoi(line.c_str() + begin + 1) - kMark;
         if (mark < 0 || static_cast<size_t>(mark) >= group.lines.size()) continue;
         const auto number = static_cast<uint32_t>(mark);
+        const size_t factor = line.find('x', begin);  // of words in disguise: "10017x2"
+        const auto times = factor < end ? strtof(line.c_str() + factor + 1, nullptr) : 1.f;
         std::vector<Found>& found = group.lines[number].rule ? to.rules : words;
         const auto old = std::ranges::find(found, number, &Found::line);
         if (old == found.end())
-          found.push_back({number, 1});
+          found.push_back({number, times});
         else if (!group.lines[number].rule)
-          ++old->times;
+          old->times += times;
       }
       to.blocks.push_back(std::move(words));
     };
@@ -636,7 +663,7 @@ struct Counted {
 // points. `learnsFrom` chooses the messages.
 template <class Filter>
 void learn(std::vector<Line>& lines, const std::vector<Message>& messages, const std::vector<Folder>& folders,
-           double draw, Filter learnsFrom) {
+           bool fresh, Filter learnsFrom) {
   struct Example {
     double weight, label;
     Sum sum;
@@ -650,6 +677,15 @@ void learn(std::vector<Line>& lines, const std::vector<Message>& messages, const
   std::vector<Example> examples;
   std::vector<std::vector<Find>> finds(lines.size());
   constexpr int kRounds = 60, kKept = 4;
+  // Points that were learned from the mail of many mustn't follow how much there is at hand, nor how much of
+  // it is spam: both kinds weigh the same.
+  const auto balance = [&] {
+    double weights[2] = {};
+    for (const Example& e : examples) weights[e.label > 0] += e.weight;
+    const double both = std::min({weights[0], weights[1], kMostNew});
+    for (Example& e : examples) e.weight *= both / weights[e.label > 0];
+  };
+  const double draw = fresh ? kDraw : kTrust;
   double moved = 0;
   for (int round = 0; round < kRounds; ++round) {
     if (round % kKept == 0) {
@@ -666,6 +702,7 @@ void learn(std::vector<Line>& lines, const std::vector<Message>& messages, const
         examples.push_back({folder.weight, folder.spam ? 1.0 : 0.0, counted.sum});
         examples.back().judge();
       }
+      if (!fresh) balance();
     }
     moved = 0;
     for (size_t i = 0; i < lines.size(); ++i) {
@@ -709,10 +746,10 @@ void learn(std::vector<Line>& lines, const std::vector<Message>& messages, const
 // Learns with all lines, then with those everyday words alone that tell most.
 template <class Filter>
 std::vector<Line> learned(std::vector<Line> lines, const std::vector<Message>& messages,
-                          const std::vector<Folder>& folders, size_t mostWords, double draw,
+                          const std::vector<Folder>& folders, size_t mostWords, bool fresh,
                           Filter learnsFrom) {
   for (Line& line : lines) line.points = line.start;
-  learn(lines, messages, folders, draw, learnsFrom);
+  learn(lines, messages, folders, fresh, learnsFrom);
 
   std::vector<double> found(lines.size());
   for (const Message& message : messages)
@@ -727,7 +764,7 @@ std::vector<Line> learned(std::vector<Line> lines, const std::vector<Message>& m
       Line& line = lines[worth[i].second];
       line.points = line.low = line.high = 0;
     }
-    learn(lines, messages, folders, draw, learnsFrom);
+    learn(lines, messages, folders, fresh, learnsFrom);
   }
   for (Line& line : lines) line.points = std::round(line.points);
   lines.front().points -= kMargin;
@@ -824,10 +861,7 @@ void checkOutput(const char* path, const std::vector<std::string>& inputs) {
   }
   std::string line;
   std::getline(std::ifstream(path), line);
-  const size_t name =
-      line.find_first_not_of("abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789-_");
-  if (line.starts_with("From ") || (name && name != line.npos && line[name] == ':'))
-    fail(std::string(path) + " holds mail: name another file to write");
+  if (isMail(line)) fail(std::string(path) + " holds mail: name another file to write");
 }
 
 void write(const char* path, const std::string& text) {
@@ -848,7 +882,7 @@ int usage(bool asked = false) {
          "GROUP.kw are the group's sources: those that people write, whose lines keep the points that stand "
          "in front\n"
          "of them, and what was learned for the others.\n"
-         "  -f  forget what was learned; without, points move only as far as much mail tells\n"
+         "  -f  forget what was learned; without, points move a little, and both kinds of mail weigh alike\n"
          "  -k  the dictionary that the group belongs to (build/ostrel-keywords.dat)\n"
          "  -o  write what is learned: a source that gives the lines of the others their points\n"
          "  -a  choose the group's everyday words anew, from this list; with \":capitals\" behind it those\n"
@@ -912,13 +946,13 @@ int main(int argc, char** argv) {
     }
   std::vector<Folder> folders;
   std::vector<std::string> sources;
-  const auto isMail = [](std::string_view text) {
+  const auto isSource = [](std::string_view text) {
     return text.starts_with("spam=") || text.starts_with("honest=");
   };
-  for (; optind < argc && !isMail(argv[optind]); ++optind) sources.push_back(argv[optind]);
+  for (; optind < argc && !isSource(argv[optind]); ++optind) sources.push_back(argv[optind]);
   for (int i = optind; i < argc; ++i) {
     std::string path = argv[i];
-    if (!isMail(path)) return usage();
+    if (!isSource(path)) return usage();
     const bool spam = path.starts_with("spam=");
     path.erase(0, path.find('=') + 1);
     double weight = 1;
@@ -946,7 +980,6 @@ int main(int argc, char** argv) {
     if (file) checkOutput(file, inputs);
 
   Group group(sources, fresh);
-  const double draw = fresh ? kDraw : kTrust;
   std::erase_if(words, [&](const std::string& word) { return everywhere.contains(word); });
   std::vector<Message> messages = listed(folders);
   Vocabulary vocabulary;
@@ -958,7 +991,7 @@ int main(int argc, char** argv) {
   Judgement judgement(messages, folders, names ? &near : nullptr);
   // Learns from the messages for which the filter is false, and judges the others.
   const auto judgeUnseen = [&](auto isUnseen) {
-    judgement.judge(learned(group.lines, messages, folders, mostWords, draw, std::not_fn(isUnseen)),
+    judgement.judge(learned(group.lines, messages, folders, mostWords, fresh, std::not_fn(isUnseen)),
                     isUnseen);
   };
   printf("%-45s mails | known | marked with the bar 20 points lower, as it is, and 20 to 100 higher\n", "");
@@ -973,7 +1006,7 @@ int main(int argc, char** argv) {
     judgement.print("left out");
   }
   const auto all = [](const Message&) { return true; };
-  group.lines = learned(group.lines, messages, folders, mostWords, draw, all);
+  group.lines = learned(group.lines, messages, folders, mostWords, fresh, all);
   judgement.judge(group.lines, all);
   judgement.print("learned");
   if (weighed) weigh(group.lines, messages, folders);
