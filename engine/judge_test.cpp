@@ -3,6 +3,7 @@
 #include <fstream>
 
 #include "checks/mailboxlists.h"
+#include "core/testing.h"
 #include "engine/scan.h"
 #include "engine/testhost.h"
 

@@ -2,6 +2,7 @@
 #include <map>
 
 #include "core/ascii.h"
+#include "pdf/find.h"
 #include "pdf/steps.h"
 #include "pdf/text.h"
 #include "pdf/unpack.h"
