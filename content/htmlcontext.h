@@ -119,8 +119,7 @@ struct HtmlFindings {
 
 struct THTMLCONTEXT : HtmlFindings {
   THTMLCONTEXT() { clear(); }
-  THTMLCONTEXT(const THTMLCONTEXT&) = delete;
-  THTMLCONTEXT& operator=(const THTMLCONTEXT&) = delete;
+  THTMLCONTEXT(THTMLCONTEXT&&) = default;  // clear() the other one then
   void clear();
   void setFlag(uint32_t mask, bool on) { flags = on ? flags | mask : flags & ~mask; }
   void addInvisible(TBLOCK hidden);

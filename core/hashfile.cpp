@@ -13,7 +13,8 @@ bool HASHFILE::newKey(TBLOCK key, int32_t& idx) {
     if (!(flags & duplicates)) return false;
     key = getBlock(found);  // equal keys share one copy
   } else {
-    auto* copy = static_cast<uint8_t*>(memory_.allocate(key.len, 1));
+    if (!memory_) memory_ = std::make_unique<std::pmr::monotonic_buffer_resource>();
+    auto* copy = static_cast<uint8_t*>(memory_->allocate(key.len, 1));
     const auto& table = fold();
     for (uint32_t i = 0; i < key.len; ++i) copy[i] = table[key[i]];
     key.ptr = copy;
@@ -38,7 +39,7 @@ bool HASHFILE::insertData(TBLOCK key, uintptr_t& data) {
   if (recSize_ > 0) {
     void* record;
     try {
-      record = memory_.allocate(recSize_, alignof(std::max_align_t));
+      record = memory_->allocate(recSize_, alignof(std::max_align_t));
     } catch (...) {
       deleteEntry(idx);
       throw;
@@ -57,7 +58,7 @@ void HASHFILE::setRecSize(int32_t n) {
 void HASHFILE::clear() {
   if (flags & readOnly) return;
   HASHTAB::clear();
-  memory_.release();
+  memory_ = nullptr;
 }
 
 void HASHCOUNT::incBlockCount(TBLOCK key, uint32_t n) {

@@ -3,6 +3,7 @@
 // HASHCOUNT: counts how often keys occur.
 #pragma once
 
+#include <memory>
 #include <memory_resource>
 
 #include "core/hashtab.h"
@@ -20,7 +21,7 @@ class HASHFILE : public HASHTAB {
   void clear() override;
 
  private:
-  std::pmr::monotonic_buffer_resource memory_;
+  std::unique_ptr<std::pmr::monotonic_buffer_resource> memory_;  // none without keys
   int32_t recSize_ = -1;
 };
 

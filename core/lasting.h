@@ -11,7 +11,7 @@ class LastingReader {
  public:
   LastingReader() { ++count_; }
   ~LastingReader() { --count_; }
-  LastingReader(const LastingReader&) = delete;
+  LastingReader(const LastingReader&) : LastingReader() {}  // one more
   LastingReader& operator=(const LastingReader&) = delete;
   static bool any() { return count_; }
 

@@ -1,4 +1,6 @@
-// What happens to hosts whose memory runs out.
+// What happens to hosts whose memory runs out, and what threads keep of it.
+#include <malloc.h>
+
 #include <cstdlib>
 #include <new>
 
@@ -86,6 +88,46 @@ TEST(Memory, RunsOutInDocuments) {
                  testAttachment("a.zip", testZip({{"a.docm", document}}).bytes) +
                  testAttachment("a.pdf", "%PDF-1.4 1 0 obj<</URI(http://h.example/)/JS(a)%\n>>endobj"),
              31);
+}
+
+size_t allocatedBytes() {
+  const struct mallinfo2 info = mallinfo2();
+  return info.uordblks + info.hblkhd;
+}
+
+// Each of these makes other buffers large.
+TEST(Memory, BuffersDontKeepWhatHostileMailNeeded) {
+  TestHost host;
+  host.context = QxCreateSpeedupContext();
+  host.message = QxCreateMessageContext();
+  const std::string from = "From: Ann <ann@a.example>\r\n", page = "Content-Type: text/html\r\n\r\n";
+  const std::string usual = from + page + "<a href=http://a.example/>Hello</a>";
+  host.scan(usual);
+  const std::string cause = host.cause;
+  const size_t before = allocatedBytes();
+
+  const struct {
+    std::string start, piece;  // with a number behind it
+  } cases[] = {
+      {page, "<a href=http://a.example/"},
+      {page, "<img alt=a src=http://a.example/"},
+      {page, "<p class=a"},
+      {"\r\n", " Hello"},
+      {"Subject: ", "a "},
+      {"Content-Type: multipart/alternative; boundary=b\r\n\r\n--b\r\n\r\nHello\r\n--b\r\n" + page, "><b>a"},
+  };
+  for (const auto& c : cases) {
+    {
+      std::string mail = from + c.start;
+      for (int i = 0; mail.size() < 1 << 20; ++i) mail += c.piece + std::to_string(i) + '>';
+      for (int i = 0; i < 2; ++i) host.scan(mail);
+    }
+    host.scan(usual);
+    EXPECT_EQ(host.cause, cause) << c.piece;
+    EXPECT_LT(allocatedBytes(), before + (1 << 20)) << c.piece;
+  }
+  QxReleaseMessageContext(host.message);
+  QxReleaseSpeedupContext(host.context);
 }
 
 }  // namespace

@@ -34,7 +34,7 @@ extern "C" {
 OSTREL_EXPORT extern const char* const ostrel_engine_version; /* "01.423.00" */
 
 typedef struct RO_CONTEXT RO_CONTEXT; /* what the scans of a host share */
-typedef struct TQXMSG TQXMSG;         /* one thread's buffers: 2 MB by usual mail, up to 50 by hostile */
+typedef struct TQXMSG TQXMSG;         /* one thread's buffers, see below */
 
 /* The status of a message. A matching "SpamType" line may replace QX_SPAM by a value of its own. */
 enum {
@@ -201,6 +201,8 @@ OSTREL_EXPORT int QxStartLiveLists(RO_CONTEXT* context);
  * them too. */
 OSTREL_EXPORT void QxContextStatus(RO_CONTEXT* context, char* buffer, uint32_t size);
 
+/* Between messages buffers keep up to 2 MB by usual mail and 50 by hostile. What is known of a message stays
+ * until the next one, too. */
 OSTREL_EXPORT TQXMSG* QxCreateMessageContext(void);
 OSTREL_EXPORT void QxReleaseMessageContext(TQXMSG* message);
 

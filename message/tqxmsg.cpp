@@ -15,8 +15,21 @@ const TBLOCK EncryptedOstrelHeader = toBlock({codedHeader.data(), codedHeader.si
 TQXMSG::TQXMSG() = default;
 TQXMSG::~TQXMSG() = default;
 
+void TQXMSG::freeMemory() {
+  TQXMSG old(std::move(*this));
+  // These hold nothing of messages, and cost much to make.
+  dico = std::move(old.dico);
+  receivedWare_ = std::move(old.receivedWare_);
+  fieldLetters_ = std::move(old.fieldLetters_);
+}
+
 void TQXMSG::Init(const REGEXPOOL* patterns, std::shared_ptr<const HSTUFF> index,
                   const QxConfig* configuration) {
+  bytesTaken_ += input.given.len;
+  if (bytesTaken_ >= kMostTaken) {
+    freeMemory();
+    bytesTaken_ = 0;
+  }
   if (!receivedWare_ || pool != patterns) receivedWare_ = std::make_unique<RECEIVEDWARE>(patterns);
   if (pool != patterns) reading = nullptr;  // it would keep the old ones, which may be gone when it is used
   pool = patterns;

@@ -159,6 +159,13 @@ struct TQXMSG : FactsOfHeader {
   mutable FieldLetters fieldLetters_;
 
   const LastingReader reader_;
+
+  // Buffers keep their memory for the next message, and each hostile one makes others of them large. So after
+  // so many bytes of messages all members are moved out and freed, whatever they are; clear() must follow.
+  static constexpr uint64_t kMostTaken = 2 << 20;
+  uint64_t bytesTaken_ = 0;
+  void freeMemory();
+  TQXMSG(TQXMSG&&) = default;
 };
 
 // "Ostrel ", with which the version text begins, and the form that the spam-cause coder gives it, by which

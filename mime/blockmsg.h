@@ -21,6 +21,8 @@ struct ShownTexts {
 class BLOCKMSG : public BLOCKPART {
  public:
   BLOCKMSG();
+  // Only takes the memory, to free it, since parts know their message. clear() the other one then.
+  BLOCKMSG(BLOCKMSG&&) = default;
 
   void clear();
   // parseHeader, then parsePart, each once, over the same text, which must outlive the message.

@@ -133,6 +133,7 @@ class BLOCKPART : public PartFields {
   TBLOCKVECT memberExtensions;
 
  protected:
+  BLOCKPART(BLOCKPART&&) = default;  // see BLOCKMSG
   static TBLOCK trimPart(TBLOCK& text);
   static int32_t parseContentType(TBLOCK type);
   // Whether text begins with a uuencoded file; `name` receives its name.

@@ -63,6 +63,7 @@ constexpr const char* kPage = "Content-Type: text/html; charset=windows-1252";
 }  // namespace
 
 InnerLetters::InnerLetters() = default;
+InnerLetters::InnerLetters(InnerLetters&&) noexcept = default;
 InnerLetters::~InnerLetters() = default;
 
 void InnerLetters::clear() {

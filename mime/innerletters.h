@@ -24,6 +24,7 @@ class InnerLetters {
   };
 
   InnerLetters();
+  InnerLetters(InnerLetters&&) noexcept;
   ~InnerLetters();
   void clear();
   // Begins with a message of that length.
