@@ -29,7 +29,7 @@ class Purse {
   Purse(Purse& common, uint64_t own) : left_(own + common.left_), own_(own), common_(&common) {}
 
   // For the text of a message.
-  static Purse forText(uint64_t most = kForText) {
+  static Purse forText(uint64_t most) {
     Purse purse(most);
     purse.isForText_ = true;
     return purse;

@@ -187,10 +187,11 @@ void tell(TQXMSG& message, Judge& judge, const QXSCANPARAMS& in, RO_CONTEXT* con
   record.score = message.evidence.score;
 }
 
+// What goes wrong here, or takes too much, costs the report and not the verdict.
 void report(QxgniClient& client, const TQXMSG& message, const WCLK& start) {
   try {
-    Purse::forText().spendOn([&] { client.send(message, start); });
-  } catch (const std::bad_alloc&) {  // costs the report, not the verdict
+    Purse::forText(Purse::kForText / 10).spendOn([&] { client.send(message, start); });
+  } catch (const std::bad_alloc&) {
   }
 }
 
