@@ -84,7 +84,7 @@ std::vector<std::string> documentsIn(const pdf_document_s& pdf) {
   std::vector<std::string> documents;
   for (const pdf_object_s& object : pdf.objects) {
     if (!isDocument(object.data())) continue;
-    Purse::pay(object.data().size());
+    payForKeeping(object.data().size());
     documents.emplace_back(object.data());
   }
   return documents;

@@ -37,9 +37,10 @@ constexpr bool isNamePart(char c) {
 
 // Passes "script", with or without a prefix as in "xfa:script".
 bool passScript(std::string_view& text) {
+  constexpr size_t kTag = 32;  // what any costs
   size_t prefix = 0;
   while (prefix < text.size() && isNamePart(text[prefix])) ++prefix;
-  payForReading(prefix);
+  payForReading(kTag + prefix);
   if (prefix == text.size()) return false;
   if (prefix && text[prefix] == ':') {
     std::string_view behind = text.substr(prefix + 1);
