@@ -14,14 +14,17 @@ uint64_t latinLetters(const BodyFacts& body) {
   return body.textCharset.zones[zAsian] ? above : above + std::min(3 * above, below);
 }
 
-uint32_t foreignLetters(const BodyFacts& body) {
-  const TCharset& charset = body.textCharset;
+uint32_t foreignLetters(const TCharset& charset) {
   return std::max({charset.zones[zCyrillic], charset.zones[zGreek], charset.zones[zAsian], charset.foreign});
 }
 
+uint32_t foreignLetters(const BodyFacts& body) {
+  return foreignLetters(body.textCharset);
+}
+
 // Whether letters of other scripts stand in Latin words, to disguise them.
-bool areInWords(const BodyFacts& body) {
-  return 10 * uint64_t{body.textCharset.foreignInWords} > foreignLetters(body);
+bool areInWords(const TCharset& charset) {
+  return 10 * uint64_t{charset.foreignInWords} > foreignLetters(charset);
 }
 
 // Whether what is in other scripts stands below Latin letters and is hardly longer, as translations are, but
@@ -29,7 +32,7 @@ bool areInWords(const BodyFacts& body) {
 bool isBelowLatin(const BodyFacts& body, uint32_t more) {
   const uint32_t foreign = foreignLetters(body);
   const uint64_t letters = latinLetters(body);
-  return !areInWords(body) && (!foreign || body.latin.hasForeign) && body.latin.above > 1 &&
+  return !areInWords(body.textCharset) && (!foreign || body.latin.hasForeign) && body.latin.above > 1 &&
          letters + letters / 4 + more > foreign;
 }
 
@@ -64,14 +67,62 @@ bool isSignedByProgram(const BodyFacts& body) {
                                             "xiaomi", "outlook", "windows"});
 }
 
+bool leadsNowhere(const TQXMSG& message) {
+  return std::ranges::none_of(*message.links.linksInUse, leadsToPage);
+}
+
+// Whether the Subject says all, in Latin, and the text doesn't tell how to reach anybody.
+bool isSaidInSubject(const TQXMSG& message) {
+  constexpr uint32_t shortest = 4;  // "Test"
+  const BodyFacts& body = message.body;
+  return message.header.hdrSubject.len >= shortest && !foreignLetters(message.header.subjectCharset) &&
+         foreignLetters(body) <= kShortSignature && body.content.find('@') < 0 && body.phones.numbers.empty();
+}
+
 // Whether a message has no text but a signature, since it says all in its Subject or its files.
 bool isSignatureAlone(const TQXMSG& message) {
   const BodyFacts& body = message.body;
   constexpr uint32_t withFile = 100;
   const bool isBelowFile =
       hasFile(message) && foreignLetters(body) <= std::max(signatureLength(body), withFile);
-  return (isBelowFile || isSignedByProgram(body)) && !areInWords(body) &&
-         std::ranges::none_of(*message.links.linksInUse, leadsToPage);
+  return (isBelowFile || isSignedByProgram(body) || isSaidInSubject(message)) &&
+         !areInWords(body.textCharset) && leadsNowhere(message);
+}
+
+// Whether a line tells whose letter is quoted below it: "On 17 Nov 2025, at 08:40, Ann wrote:".
+bool introducesQuote(TBLOCK line) {
+  line = line.trimmed();
+  return !line.empty() && line.back() == ':' &&
+         (line.find('@') >= 0 || line.first(line.len - 1).find(':') >= 0);
+}
+
+// Whether a text in another script is the letter that is answered in Latin above it.
+bool isAnswered(const TQXMSG& message) {
+  constexpr uint32_t shortAnswer = 12;   // letters: "Thanks, Peter"
+  constexpr uint32_t fieldsOfQuote = 4;  // "From:", "Sent:", "To:" and "Subject:"
+  const BodyFacts& body = message.body;
+  const bool isQuoted =
+      body.tokens.count() >= fieldsOfQuote || std::ranges::any_of(body.lines, introducesQuote);
+  return isQuoted && body.latin.above >= shortAnswer && !areInWords(body.textCharset) &&
+         leadsNowhere(message);
+}
+
+// Whether hardly less is said in Latin below a text in another script.
+bool isTranslated(const TQXMSG& message) {
+  const BodyFacts& body = message.body;
+  // Below, longer words alone are counted. An Asian text says much more in as many letters.
+  const uint64_t wanted = uint64_t{foreignLetters(body)} * (body.textCharset.zones[zAsian] ? 6 : 2);
+  return 3 * uint64_t{body.latin.below} >= wanted && !areInWords(body.textCharset) && leadsNowhere(message);
+}
+
+// Whether a Subject in another script is just a name, or that of a file, and the text is in Latin.
+bool isNameInSubject(const TQXMSG& message, bool isAnswer) {
+  const BodyFacts& body = message.body;
+  const TCharset& subject = message.header.subjectCharset;
+  const uint32_t longest = subject.zones[zAsian] ? kForeignName : 40;
+  return foreignLetters(subject) <= longest && !areInWords(subject) &&
+         (!foreignLetters(body) || isSignedByProgram(body)) &&
+         (isAnswer || hasFile(message) || body.latin.above > 1) && leadsNowhere(message);
 }
 
 // Whether the text has this zone. Links say nothing in Latin, but below them a signature may stand.
@@ -86,13 +137,15 @@ bool hasZone(const TQXMSG& message, CharZone zone) {
   const BodyFacts& body = message.body;
   const bool isInSubject = message.header.subjectCharset.checkZone(zone);
   if (zone == zLatin) return body.textCharset.checkZone(zone) || isInSubject;
-  // A signature, or a notice that a firm repeats in its own language.
-  const bool isSeen = isInText(body, zone);
-  if (isSeen && !isSignatureAlone(message) && !isBelowLatin(body, signatureLength(body))) return true;
-  if (!isInSubject) return false;
-  // Answers keep the Subject, and programs write some in the language that they are set to.
   TBLOCK answered;
   const bool isAnswer = message.readHeaderField("In-Reply-To", answered) && !answered.empty();
+  // A signature, or a notice that a firm repeats in its own language.
+  const bool isSeen = isInText(body, zone);
+  if (isSeen && !isSignatureAlone(message) && !isBelowLatin(body, signatureLength(body)) &&
+      !(isAnswer && isAnswered(message)) && !isTranslated(message))
+    return true;
+  if (!isInSubject || (!isSeen && isNameInSubject(message, isAnswer))) return false;
+  // Answers keep the Subject, and programs write some in the language that they are set to.
   constexpr uint32_t wholeLetter = 60;  // letters in words of some length
   const bool isWhole = !isSeen && body.latin.inWords >= wholeLetter;
   return !(isAnswer || isWhole) || !(isSignatureAlone(message) || isBelowLatin(body, 0));

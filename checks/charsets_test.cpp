@@ -120,12 +120,15 @@ TEST(Charsets, ForeignScriptsAreToldFromAccentsAndSymbols) {
 
   // Answers keep the Subject of what they answer.
   const auto inThread = [](const std::string& fields, const std::string& text) {
-    return causesOf(checkNonLatin,
-                    "Content-Type: text/plain; charset=utf-8\r\nSubject: Re: Договор аренды\r\n" + fields +
-                        "\r\n" + text);
+    return causesOf(
+        checkNonLatin,
+        "Content-Type: text/plain; charset=utf-8\r\nSubject: Re: Договор аренды\r\n" + fields + "\r\n" + text,
+        "[$Tld]\ncom\n");
   };
   EXPECT_EQ(inThread("In-Reply-To: <1@a.com>\r\n", "The contract is fine."), "");
-  EXPECT_EQ(inThread("", "The contract is fine."), "Cyrillic text (200)");
+  EXPECT_EQ(inThread("", "The contract is fine."), "");  // a name, or that of a file
+  EXPECT_EQ(inThread("", "The contract is at https://a.com/1"), "Cyrillic text (200)");
+  EXPECT_EQ(inThread("", ""), "Cyrillic text (200)");
   EXPECT_EQ(inThread("",
                      "The contract is fine, but we want to rent only the shop on the ground floor, not the "
                      "flat above it. Is that possible, and what would it cost?"),
@@ -193,6 +196,38 @@ TEST(Charsets, SignaturesOfFilesAndPhonesAreNoLetters) {
                        "[$Tld]\nru\n"),
               c.causes)
         << c.text;
+}
+
+TEST(Charsets, WhatIsSaidInLatinCountsWhereverItStands) {
+  const std::string
+      subject = "Subject: Running late, start without me\r\n",
+      signature = "С уважением,\r\nСергей Волков", answer = "In-Reply-To: <1@a.com>\r\n",
+      thanks = "Thanks, it comes on Monday.\r\n\r\n", wrote = "On 17 Nov 2025, at 08:40, Ann Berg wrote:\r\n",
+      fields = "From: Ann\r\nSent: Monday\r\nTo: Tom\r\nSubject: Hello\r\n\r\n", link = "\r\nhttps://a.com/1",
+      note = "Договор прилагается. Оплатите счёт до пятницы, мы ждём машину в понедельник.",
+      english =
+          "\r\n\r\nThe contract is attached. Please pay until Friday, since we expect the car on Monday.",
+      letter = repeated(note, 1000);
+  const struct {
+    std::string header, text, causes;
+  } cases[] = {
+      {subject, signature, ""},
+      {subject, signature + "\r\n+7 495 123-45-67", "Cyrillic text (200)"},
+      {subject, note, "Cyrillic text (200)"},
+      {answer, thanks + wrote + letter, ""},
+      {answer, thanks + fields + letter, ""},
+      {answer, thanks + letter, "Cyrillic text (200)"},
+      {answer, thanks + wrote + letter + link, "Cyrillic text (200)"},
+      {"", thanks + wrote + letter, "Cyrillic text (200)"},
+      {"", note + english, ""},
+      {"", note + english + link, "Cyrillic text (200)"},
+  };
+  for (const auto& c : cases)
+    EXPECT_EQ(
+        causesOf(checkNonLatin, "Content-Type: text/plain; charset=utf-8\r\n" + c.header + "\r\n" + c.text,
+                 "[$Tld]\ncom\n"),
+        c.causes)
+        << c.header << c.text;
 }
 
 TEST(Charsets, LinksSayNothingInLatin) {
