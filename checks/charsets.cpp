@@ -51,11 +51,19 @@ bool hasFile(const TQXMSG& message) {
                              [&](const AttachedFile& file) { return !message.msg.isMain(file.part); });
 }
 
-// Whether a link leads to a page: not just to somebody's home, or to a mail program.
-bool leadsToPage(const TLINKITEM& link) {
-  const TBLOCKURL& url = link.url;
-  return url.protocol & upMaybeWeb && (url.path.len > 1 || !url.file.empty() || !url.query.empty()) &&
-         !syntax::isAnyOf(url.domain, {"aka.ms", "microsoft.com"});
+// Where the links of a message lead: to mail programs at most, to the homes of firms, or to a page.
+enum Links { lkNone, lkHomes, lkPage };
+
+Links linksOf(const TQXMSG& message) {
+  Links links = lkNone;
+  for (const TLINKITEM& link : *message.links.linksInUse) {
+    const TBLOCKURL& url = link.url;
+    if (!(url.protocol & upMaybeWeb) || syntax::isAnyOf(url.domain, {"aka.ms", "mail.ru", "microsoft.com"}))
+      continue;
+    if (url.path.len > 1 || !url.file.empty() || !url.query.empty()) return lkPage;
+    links = lkHomes;
+  }
+  return links;
 }
 
 // Phones and mail programs sign in the language that they are set to, but with their own name in Latin.
@@ -67,10 +75,6 @@ bool isSignedByProgram(const BodyFacts& body) {
                                             "xiaomi", "outlook", "windows"});
 }
 
-bool leadsNowhere(const TQXMSG& message) {
-  return std::ranges::none_of(*message.links.linksInUse, leadsToPage);
-}
-
 // Whether the Subject says all, in Latin, and the text doesn't tell how to reach anybody.
 bool isSaidInSubject(const TQXMSG& message) {
   constexpr uint32_t shortest = 4;  // "Test"
@@ -79,32 +83,41 @@ bool isSaidInSubject(const TQXMSG& message) {
          foreignLetters(body) <= kShortSignature && body.content.find('@') < 0 && body.phones.numbers.empty();
 }
 
+// Names and addresses of people and firms stand in short lines, what they offer doesn't.
+bool areLinesShort(const BodyFacts& body) {
+  constexpr uint32_t longest = 40;
+  return std::ranges::all_of(body.lines, [](TBLOCK line) { return line.len <= longest; });
+}
+
 // Whether a message has no text but a signature, since it says all in its Subject or its files.
 bool isSignatureAlone(const TQXMSG& message) {
   const BodyFacts& body = message.body;
+  const Links links = linksOf(message);
+  if (links == lkPage || areInWords(body.textCharset)) return false;
   constexpr uint32_t withFile = 100;
   const bool isBelowFile =
       hasFile(message) && foreignLetters(body) <= std::max(signatureLength(body), withFile);
-  return (isBelowFile || isSignedByProgram(body) || isSaidInSubject(message)) &&
-         !areInWords(body.textCharset) && leadsNowhere(message);
+  if (links == lkHomes) return isBelowFile && (body.hasFirmSignature || areLinesShort(body));
+  return isBelowFile || isSignedByProgram(body) || isSaidInSubject(message);
 }
 
-// Whether a line tells whose letter is quoted below it: "On 17 Nov 2025, at 08:40, Ann wrote:".
-bool introducesQuote(TBLOCK line) {
-  line = line.trimmed();
-  return !line.empty() && line.back() == ':' &&
-         (line.find('@') >= 0 || line.first(line.len - 1).find(':') >= 0);
-}
-
-// Whether a text in another script is the letter that is answered in Latin above it.
+// Whether a text in another script is the recipient's letter, which is answered in Latin above it: "On 17 Nov
+// 2025, at 08:40, Ann wrote:", or "From:", "Sent:", "To:" and "Subject:".
 bool isAnswered(const TQXMSG& message) {
-  constexpr uint32_t shortAnswer = 12;   // letters: "Thanks, Peter"
-  constexpr uint32_t fieldsOfQuote = 4;  // "From:", "Sent:", "To:" and "Subject:"
+  constexpr uint32_t shortAnswer = 12;  // letters: "Thanks, Peter"
+  constexpr uint32_t fieldsOfQuote = 4, shortestName = 4;
   const BodyFacts& body = message.body;
-  const bool isQuoted =
-      body.tokens.count() >= fieldsOfQuote || std::ranges::any_of(body.lines, introducesQuote);
-  return isQuoted && body.latin.above >= shortAnswer && !areInWords(body.textCharset) &&
-         leadsNowhere(message);
+  const TMAILBOX& recipient = message.mailboxes.firstRecipient;
+  const auto names = [&](TBLOCK line) {
+    const auto has = [&](TBLOCK name) {
+      return name.len >= shortestName && TBLOCK::FindFolded(line, name) >= 0;
+    };
+    line = line.trimmed();
+    return !line.empty() && (line.back() == ':' || body.tokens.count() >= fieldsOfQuote) &&
+           (has(recipient.address) || has(recipient.name));
+  };
+  return body.latin.above >= shortAnswer && !areInWords(body.textCharset) && linksOf(message) != lkPage &&
+         std::ranges::any_of(body.lines, names);
 }
 
 // Whether hardly less is said in Latin below a text in another script.
@@ -112,7 +125,8 @@ bool isTranslated(const TQXMSG& message) {
   const BodyFacts& body = message.body;
   // Below, longer words alone are counted. An Asian text says much more in as many letters.
   const uint64_t wanted = uint64_t{foreignLetters(body)} * (body.textCharset.zones[zAsian] ? 6 : 2);
-  return 3 * uint64_t{body.latin.below} >= wanted && !areInWords(body.textCharset) && leadsNowhere(message);
+  return 3 * uint64_t{body.latin.below} >= wanted && !areInWords(body.textCharset) &&
+         linksOf(message) != lkPage;
 }
 
 // Whether a Subject in another script is just a name, or that of a file, and the text is in Latin.
@@ -122,7 +136,7 @@ bool isNameInSubject(const TQXMSG& message, bool isAnswer) {
   const uint32_t longest = subject.zones[zAsian] ? kForeignName : 40;
   return foreignLetters(subject) <= longest && !areInWords(subject) &&
          (!foreignLetters(body) || isSignedByProgram(body)) &&
-         (isAnswer || hasFile(message) || body.latin.above > 1) && leadsNowhere(message);
+         (isAnswer || hasFile(message) || body.latin.above > 1) && linksOf(message) != lkPage;
 }
 
 // Whether the text has this zone. Links say nothing in Latin, but below them a signature may stand.

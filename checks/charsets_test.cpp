@@ -184,6 +184,7 @@ TEST(Charsets, SignaturesOfFilesAndPhonesAreNoLetters) {
       {"Με εκτίμηση,\r\nΝίκος Παπαδόπουλος\r\nwww.pumps.gr", "", "Greek text (200)"},
       {"ขอแสดงความนับถือ\r\nสมชาย ใจดี", picture, ""},
       {note, picture, ""},
+      {note + " www.a.ru", picture, "Cyrillic text (200)"},
       {note + "\r\nhttp://a.ru/1", picture, "Cyrillic text (200)"},
       {repeated(note + " ", 300), picture, "Cyrillic text (200);Non-latin Language (300)"},
       {"Yo\u0561r p\u0561ck\u0561ge f\u0561iled to \u0561rrive", picture, "Non-latin Language (300)"},
@@ -203,7 +204,8 @@ TEST(Charsets, WhatIsSaidInLatinCountsWhereverItStands) {
       subject = "Subject: Running late, start without me\r\n",
       signature = "С уважением,\r\nСергей Волков", answer = "In-Reply-To: <1@a.com>\r\n",
       thanks = "Thanks, it comes on Monday.\r\n\r\n", wrote = "On 17 Nov 2025, at 08:40, Ann Berg wrote:\r\n",
-      fields = "From: Ann\r\nSent: Monday\r\nTo: Tom\r\nSubject: Hello\r\n\r\n", link = "\r\nhttps://a.com/1",
+      fields = "From: ann@own.com\r\nSent: Monday\r\nTo: Tom\r\nSubject: Hello\r\n\r\n",
+      link = "\r\nhttps://a.com/1",
       note = "Договор прилагается. Оплатите счёт до пятницы, мы ждём машину в понедельник.",
       english =
           "\r\n\r\nThe contract is attached. Please pay until Friday, since we expect the car on Monday.",
@@ -217,16 +219,18 @@ TEST(Charsets, WhatIsSaidInLatinCountsWhereverItStands) {
       {answer, thanks + wrote + letter, ""},
       {answer, thanks + fields + letter, ""},
       {answer, thanks + letter, "Cyrillic text (200)"},
+      {answer, thanks + "On Monday Tom Bell wrote:\r\n" + letter, "Cyrillic text (200)"},
       {answer, thanks + wrote + letter + link, "Cyrillic text (200)"},
       {"", thanks + wrote + letter, "Cyrillic text (200)"},
       {"", note + english, ""},
       {"", note + english + link, "Cyrillic text (200)"},
   };
   for (const auto& c : cases)
-    EXPECT_EQ(
-        causesOf(checkNonLatin, "Content-Type: text/plain; charset=utf-8\r\n" + c.header + "\r\n" + c.text,
-                 "[$Tld]\ncom\n"),
-        c.causes)
+    EXPECT_EQ(causesOf(checkNonLatin,
+                       "Content-Type: text/plain; charset=utf-8\r\nTo: Ann Berg <ann@own.com>\r\n" +
+                           c.header + "\r\n" + c.text,
+                       "[$Tld]\ncom\n"),
+              c.causes)
         << c.header << c.text;
 }
 
