@@ -67,31 +67,36 @@ Links linksOf(const TQXMSG& message) {
   return links;
 }
 
+bool tellsWhomToReach(const BodyFacts& body) {
+  return body.content.find('@') >= 0 || !body.phones.numbers.empty();
+}
+
 // Phones and mail programs sign in the language that they are set to, but with their own name in Latin.
 bool isSignedByProgram(const BodyFacts& body) {
   constexpr uint32_t longest = 40;  // letters beside the name
   constexpr int32_t mostLines = 2;  // the first may be "--"
-  return body.lineCount <= mostLines && foreignLetters(body) <= longest && body.content.find('@') < 0 &&
+  return body.lineCount <= mostLines && foreignLetters(body) <= longest && !tellsWhomToReach(body) &&
          syntax::containsAny(body.content, {"iphone", "ipad", "android", "samsung", "galaxy", "huawei",
                                             "xiaomi", "outlook", "windows", "k-9 mail"});
 }
 
 // Names and addresses of people and firms stand in short lines, what they offer doesn't.
-bool areLinesShort(const BodyFacts& body) {
-  constexpr uint32_t longest = 40;
-  return std::ranges::all_of(body.lines, [](TBLOCK line) { return line.len <= longest; });
+bool areLinesWithin(const BodyFacts& body, uint32_t longest) {
+  return std::ranges::all_of(body.lines, [=](TBLOCK line) { return line.len <= longest; });
 }
 
-// Whether the Subject says all, in Latin, and below it stands no sentence and nothing that tells how to reach
-// anybody.
+// Whether the Subject says all, in Latin, and below it stand no sentences and nobody who is to be reached.
 bool isSaidInSubject(const TQXMSG& message) {
-  constexpr uint32_t shortest = 4;  // "Test"
+  constexpr uint32_t shortest = 4;        // "Test"
+  constexpr uint32_t shortSentence = 20;  // some programs sign with one
+  constexpr uint32_t longestName = 40;
   const BodyFacts& body = message.body;
+  const uint32_t letters = foreignLetters(body);
   const TBLOCK text = body.content.trimmed();
-  const bool hasSentence = !text.empty() && (text.back() == '.' || text.back() == '!');
+  const bool endsSentence = !text.empty() && (text.back() == '.' || text.back() == '!');
   return message.header.hdrSubject.len >= shortest && !foreignLetters(message.header.subjectCharset) &&
-         foreignLetters(body) <= kShortSignature && areLinesShort(body) && !hasSentence &&
-         body.content.find('@') < 0 && body.phones.numbers.empty();
+         letters <= (endsSentence ? shortSentence : kShortSignature) && areLinesWithin(body, longestName) &&
+         !tellsWhomToReach(body);
 }
 
 // Whether a message has no text but a signature, since it says all in its Subject or its files.
@@ -99,10 +104,11 @@ bool isSignatureAlone(const TQXMSG& message) {
   const BodyFacts& body = message.body;
   const Links links = linksOf(message);
   if (links == lkPage || areInWords(body.textCharset)) return false;
-  constexpr uint32_t withFile = 100;
+  constexpr uint32_t withFile = 100, longestAddress = 60;
   const bool isBelowFile =
       hasFile(message) && foreignLetters(body) <= std::max(signatureLength(body), withFile);
-  if (links == lkHomes) return isBelowFile && (body.hasFirmSignature || areLinesShort(body));
+  if (links == lkHomes || tellsWhomToReach(body))
+    return isBelowFile && (body.hasFirmSignature || areLinesWithin(body, longestAddress));
   return isBelowFile || isSignedByProgram(body) || isSaidInSubject(message);
 }
 
@@ -121,8 +127,7 @@ bool isAnswered(const TQXMSG& message) {
     return !line.empty() && (line.back() == ':' || body.tokens.count() >= fieldsOfQuote) &&
            (has(recipient.address) || has(recipient.name));
   };
-  return body.latin.above >= shortAnswer && !areInWords(body.textCharset) && linksOf(message) != lkPage &&
-         std::ranges::any_of(body.lines, names);
+  return body.latin.above >= shortAnswer && std::ranges::any_of(body.lines, names);
 }
 
 // Programs tell that a letter was read, or that somebody is away, in the language that they are set to.
@@ -135,18 +140,23 @@ bool isAutomaticAnswer(const TQXMSG& message) {
                            std::ranges::any_of(message.msg.parts, [](const BLOCKPART* part) {
                              return syntax::isSame(part->mimeType, "message/disposition-notification");
                            });
-  return isAutomatic && !areInWords(body.textCharset) &&
-         foreignLetters(body) <= (body.textCharset.zones[zAsian] ? longestAsian : longest) &&
-         linksOf(message) != lkPage;
+  return isAutomatic && foreignLetters(body) <= (body.textCharset.zones[zAsian] ? longestAsian : longest);
 }
 
 // Whether hardly less is said in Latin below a text in another script.
-bool isTranslated(const TQXMSG& message) {
-  const BodyFacts& body = message.body;
+bool isTranslated(const BodyFacts& body) {
   // Below, longer words alone are counted. An Asian text says much more in as many letters.
   const uint64_t wanted = uint64_t{foreignLetters(body)} * (body.textCharset.zones[zAsian] ? 6 : 2);
-  return 3 * uint64_t{body.latin.below} >= wanted && !areInWords(body.textCharset) &&
-         linksOf(message) != lkPage;
+  return 3 * uint64_t{body.latin.below} >= wanted;
+}
+
+// Whether what a text has in another script belongs to a letter in Latin, or to none.
+bool isTextExcused(const TQXMSG& message, bool isAnswer) {
+  const BodyFacts& body = message.body;
+  if (isBelowLatin(body, signatureLength(body))) return true;
+  if (areInWords(body.textCharset) || linksOf(message) == lkPage) return false;
+  return isSignatureAlone(message) || isTranslated(body) ||
+         (isAnswer && (isAnswered(message) || isAutomaticAnswer(message)));
 }
 
 // Whether a Subject in another script says little, or is kept from what is answered. isSeen: the text has
@@ -182,8 +192,6 @@ bool hasZone(const TQXMSG& message, CharZone zone) {
   if (!isSeen && !isInSubject) return false;
   TBLOCK answered;
   const bool isAnswer = message.readHeaderField("In-Reply-To", answered) && !answered.empty();
-  if (isSeen && !isSignatureAlone(message) && !isBelowLatin(body, signatureLength(body)) &&
-      !isTranslated(message) && !(isAnswer && (isAnswered(message) || isAutomaticAnswer(message))))
-    return true;
+  if (isSeen && !isTextExcused(message, isAnswer)) return true;
   return isInSubject && !isSubjectExcused(message, isAnswer, isSeen);
 }
