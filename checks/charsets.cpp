@@ -1,102 +1,10 @@
 // Scripts that the recipient doesn't read, and what a sender's program left unfilled in its template.
-#include <algorithm>
 #include <bitset>
 
 #include "checks/checks.h"
-#include "core/compare.h"
+#include "checks/otherscripts.h"
 
 namespace {
-
-// The Latin letters that weigh against another script below them. Firms repeat a notice in Latin below, but
-// so do those that write in the other script. An Asian text says much more in as many letters.
-uint64_t latinLetters(const BodyFacts& body) {
-  const uint64_t above = body.latin.above, below = body.latin.below;
-  return body.textCharset.zones[zAsian] ? above : above + std::min(3 * above, below);
-}
-
-uint32_t foreignLetters(const BodyFacts& body) {
-  const TCharset& charset = body.textCharset;
-  return std::max({charset.zones[zCyrillic], charset.zones[zGreek], charset.zones[zAsian], charset.foreign});
-}
-
-// Whether letters of other scripts stand in Latin words, to disguise them.
-bool areInWords(const BodyFacts& body) {
-  return 10 * uint64_t{body.textCharset.foreignInWords} > foreignLetters(body);
-}
-
-// Whether what is in other scripts stands below Latin letters and is hardly longer, as translations are, but
-// for so many letters more.
-bool isBelowLatin(const BodyFacts& body, uint32_t more) {
-  const uint32_t foreign = foreignLetters(body);
-  const uint64_t letters = latinLetters(body);
-  return !areInWords(body) && (!foreign || body.latin.hasForeign) && body.latin.above > 1 &&
-         letters + letters / 4 + more > foreign;
-}
-
-constexpr uint32_t kShortSignature = 60;
-
-// How many letters a signature may have: more with a notice, as firms add one, or below a letter.
-uint32_t signatureLength(const BodyFacts& body) {
-  constexpr uint32_t shortLetter = 40;
-  const bool isBelowLetter = latinLetters(body) >= shortLetter;
-  if (body.textCharset.zones[zAsian]) return isBelowLetter ? 150 : kShortSignature;
-  return isBelowLetter || body.hasFirmSignature ? 300 : kShortSignature;
-}
-
-bool hasFile(const TQXMSG& message) {
-  return std::ranges::any_of(message.attachments.files,
-                             [&](const AttachedFile& file) { return !message.msg.isMain(file.part); });
-}
-
-// Whether a link leads to a page: not just to somebody's home, or to a mail program.
-bool leadsToPage(const TLINKITEM& link) {
-  const TBLOCKURL& url = link.url;
-  return url.protocol & upMaybeWeb && (url.path.len > 1 || !url.file.empty() || !url.query.empty()) &&
-         !syntax::isAnyOf(url.domain, {"aka.ms", "microsoft.com"});
-}
-
-// Phones and mail programs sign in the language that they are set to, but with their own name in Latin.
-bool isSignedByProgram(const BodyFacts& body) {
-  constexpr uint32_t longest = 40;  // letters beside the name
-  constexpr int32_t mostLines = 2;  // the first may be "--"
-  return body.lineCount <= mostLines && foreignLetters(body) <= longest && body.content.find('@') < 0 &&
-         syntax::containsAny(body.content, {"iphone", "ipad", "android", "samsung", "galaxy", "huawei",
-                                            "xiaomi", "outlook", "windows"});
-}
-
-// Whether a message has no text but a signature, since it says all in its Subject or its files.
-bool isSignatureAlone(const TQXMSG& message) {
-  const BodyFacts& body = message.body;
-  constexpr uint32_t withFile = 100;
-  const bool isBelowFile =
-      hasFile(message) && foreignLetters(body) <= std::max(signatureLength(body), withFile);
-  return (isBelowFile || isSignedByProgram(body)) && !areInWords(body) &&
-         std::ranges::none_of(*message.links.linksInUse, leadsToPage);
-}
-
-// Whether the text has this zone. Links say nothing in Latin, but below them a signature may stand.
-bool isInText(const BodyFacts& body, CharZone zone) {
-  TCharset charset = body.textCharset;
-  uint32_t& latin = charset.zones[zLatin];
-  if (foreignLetters(body) > signatureLength(body)) latin -= std::min(latin, body.latin.inLinks);
-  return charset.checkZone(zone);
-}
-
-bool hasZone(const TQXMSG& message, CharZone zone) {
-  const BodyFacts& body = message.body;
-  const bool isInSubject = message.header.subjectCharset.checkZone(zone);
-  if (zone == zLatin) return body.textCharset.checkZone(zone) || isInSubject;
-  // A signature, or a notice that a firm repeats in its own language.
-  const bool isSeen = isInText(body, zone);
-  if (isSeen && !isSignatureAlone(message) && !isBelowLatin(body, signatureLength(body))) return true;
-  if (!isInSubject) return false;
-  // Answers keep the Subject, and programs write some in the language that they are set to.
-  TBLOCK answered;
-  const bool isAnswer = message.readHeaderField("In-Reply-To", answered) && !answered.empty();
-  constexpr uint32_t wholeLetter = 60;  // letters in words of some length
-  const bool isWhole = !isSeen && body.latin.inWords >= wholeLetter;
-  return !(isAnswer || isWhole) || !(isSignatureAlone(message) || isBelowLatin(body, 0));
-}
 
 // Scores the name of the charset by a line "pattern" or "label|pattern".
 void checkCharset(const TQXMSG& message, Evidence& evidence, const SectionName& section) {

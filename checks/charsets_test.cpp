@@ -120,12 +120,15 @@ TEST(Charsets, ForeignScriptsAreToldFromAccentsAndSymbols) {
 
   // Answers keep the Subject of what they answer.
   const auto inThread = [](const std::string& fields, const std::string& text) {
-    return causesOf(checkNonLatin,
-                    "Content-Type: text/plain; charset=utf-8\r\nSubject: Re: Договор аренды\r\n" + fields +
-                        "\r\n" + text);
+    return causesOf(
+        checkNonLatin,
+        "Content-Type: text/plain; charset=utf-8\r\nSubject: Re: Договор аренды\r\n" + fields + "\r\n" + text,
+        "[$Tld]\ncom\n");
   };
   EXPECT_EQ(inThread("In-Reply-To: <1@a.com>\r\n", "The contract is fine."), "");
-  EXPECT_EQ(inThread("", "The contract is fine."), "Cyrillic text (200)");
+  EXPECT_EQ(inThread("", "The contract is fine."), "");  // a name, or that of a file
+  EXPECT_EQ(inThread("", "The contract is at https://a.com/1"), "Cyrillic text (200)");
+  EXPECT_EQ(inThread("", ""), "Cyrillic text (200)");
   EXPECT_EQ(inThread("",
                      "The contract is fine, but we want to rent only the shop on the ground floor, not the "
                      "flat above it. Is that possible, and what would it cost?"),
@@ -161,38 +164,6 @@ TEST(Charsets, ForeignScriptsAreToldFromAccentsAndSymbols) {
   std::string accents = letters.substr(0, 10);
   for (const char c : letters.substr(10)) accents += {c, 'n'};
   EXPECT_EQ(scriptsIn(accents, 0, "iso-8859-1"), "");
-}
-
-TEST(Charsets, SignaturesOfFilesAndPhonesAreNoLetters) {
-  const std::string picture =
-      "--b\r\nContent-Type: image/png; name=a.png\r\nContent-Transfer-Encoding: "
-      "base64\r\n\r\niVBORw0KGgo=\r\n";
-  const std::string note = "Посылаю счёт, оплатите до пятницы. Анна";
-  const struct {
-    std::string text, parts, causes;
-  } cases[] = {
-      {"Отправлено с iPhone", picture, ""},
-      {"Отправлено с iPhone", "", ""},
-      {"--\r\nΣτάλθηκε από το Samsung κινητό μου", "", ""},
-      {"Купите айфон дёшево", "", "Cyrillic text (200)"},
-      {"Купите дешёвый iPhone: ivan@a.ru", "", "Cyrillic text (200)"},
-      {"Отправлено из Outlook https://aka.ms/o0ukef", "", ""},
-      {"Με εκτίμηση,\r\nΝίκος Παπαδόπουλος\r\nwww.pumps.gr", picture, ""},
-      {"Με εκτίμηση,\r\nΝίκος Παπαδόπουλος\r\nwww.pumps.gr", "", "Greek text (200)"},
-      {"ขอแสดงความนับถือ\r\nสมชาย ใจดี", picture, ""},
-      {note, picture, ""},
-      {note + "\r\nhttp://a.ru/1", picture, "Cyrillic text (200)"},
-      {repeated(note + " ", 300), picture, "Cyrillic text (200);Non-latin Language (300)"},
-      {"Yo\u0561r p\u0561ck\u0561ge f\u0561iled to \u0561rrive", picture, "Non-latin Language (300)"},
-  };
-  for (const auto& c : cases)
-    EXPECT_EQ(causesOf(checkNonLatin,
-                       "Content-Type: multipart/mixed; boundary=b\r\n\r\n--b\r\n"
-                       "Content-Type: text/plain; charset=utf-8\r\nContent-Id: <1>\r\n\r\n" +
-                           c.text + "\r\n" + c.parts + "--b--",
-                       "[$Tld]\nru\n"),
-              c.causes)
-        << c.text;
 }
 
 TEST(Charsets, LinksSayNothingInLatin) {
