@@ -26,6 +26,7 @@ class Judge {
     };
     if (isEnoughFor(message)) return true;
     judge.isCostly_ = true;
+    message.clear();  // nobody reads it, and both would take memory
     return isEnoughFor(*std::make_unique<TQXMSG>());
   }
 
