@@ -153,6 +153,9 @@ TEST(Verdict, MoreTextThanPeopleSendIsSpam) {
     TestMessage message(pillsAreSpam);
     EXPECT_EQ(judge(message, withParts(c.parts)), c.isTooMuch ? "Too many texts (100)" : "") << c.what;
   }
+  TestMessage forwarded(pillsAreSpam);  // by a host that reads long mails whole
+  forwarded.setParams("maxmsgsize=9000000");
+  EXPECT_EQ(judge(forwarded, withParts(letters(150, repeated("and so on\r\n", 3'000)))), "");
 }
 
 TEST(Verdict, WhatOtherMailProgramsShowCountsToo) {

@@ -21,7 +21,7 @@ class Purse {
   static constexpr uint64_t kForByte = 512;       // and for each byte of one that is examined
   static constexpr uint64_t kForAnalysis = 1000;
 
-  static constexpr uint64_t kForText = 500'000'000;  // of a message; honest ones hardly draw on it
+  static constexpr uint64_t kForText = 400'000'000;  // of a message; honest ones hardly draw on it
 
   // What it pays, but for the first `own` bytes, is taken from `common` too, which must outlive it.
   Purse() = default;

@@ -1,6 +1,7 @@
 #include "engine/judge.h"
 
 #include "checks/checks.h"
+#include "checks/filters.h"
 #include "checks/verdict.h"
 
 void Judge::check(TQXMSG& message, TBLOCK firstList, TBLOCK secondList, const char* mailbox) {
@@ -8,11 +9,17 @@ void Judge::check(TQXMSG& message, TBLOCK firstList, TBLOCK secondList, const ch
     message.parseHeader();
     isHeaderRead_ = true;
     checkMessage(message, firstList, secondList, mailbox);
+    if (message.evidence.spamState == QX_VIRUS) virus_ = message.evidence;
     return;
   }
   if (isHeaderRead_)
     message.parseHeader();
   else
     message.settleFacts();
-  if (!mailbox || !checkMailboxLists(message, mailbox)) message.evidence.add(kSpamScore, "Costly texts");
+  Evidence& evidence = message.evidence;
+  if (virus_) return evidence.restore(*virus_);
+  // Lists decide in their usual order: nobody on a black one passes by the name of a recipient's friend.
+  checkClientLists(message, evidence);
+  const bool isWanted = evidence.score ? evidence.score < 0 : mailbox && checkMailboxLists(message, mailbox);
+  if (!isWanted) evidence.add(kSpamScore, "Costly texts");
 }

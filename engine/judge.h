@@ -4,13 +4,14 @@
 
 #include <algorithm>
 #include <memory>
+#include <optional>
 
 #include "core/purse.h"
 #include "message/tqxmsg.h"
 
 class Judge {
  public:
-  static constexpr uint64_t kForByte = 32;  // of a message, besides what each has
+  static constexpr uint64_t kForByte = 160;  // that is looked at, besides what each message has
 
   // load(message) makes the object ready and takes the message in; tell(message, judge) asks the judge and
   // tells the verdict. When that costs too much, both are done once more with an object of its own, since
@@ -20,11 +21,12 @@ class Judge {
     Judge judge;
     const auto isEnoughFor = [&](TQXMSG& object) {
       load(object);
-      const uint64_t room = Purse::kForText + kForByte * object.input.given.len;
+      const uint64_t room = Purse::kForText + kForByte * object.input.analysed.len;
       return Purse::forText(std::min(room, most)).spendOn([&] { tell(object, judge); });
     };
     if (isEnoughFor(message)) return true;
     judge.isCostly_ = true;
+    message.clear();  // nobody reads it, and both would take memory
     return isEnoughFor(*std::make_unique<TQXMSG>());
   }
 
@@ -34,5 +36,6 @@ class Judge {
 
  private:
   bool isCostly_ = false;
-  bool isHeaderRead_ = false;  // the first time: then it can be afforded again
+  bool isHeaderRead_ = false;     // the first time: then it can be afforded again
+  std::optional<Scoring> virus_;  // found before telling of it cost too much
 };

@@ -44,7 +44,31 @@ TEST(Judge, MoreWorkThanHonestMailMakesIsSpam) {
   EXPECT_EQ(host.record.status, QX_SPAM);
   host.record.mailbox = "ann@own.example";  // who wants mail from there
   EXPECT_EQ(host.scan(mail), QX_CLEAN);
+  for (const auto& [lists, verdict] :
+       {std::pair("[blacksubject]\npl*\n", QX_SPAM), {"[whitesubject]\npl*\n", QX_CLEAN}}) {
+    host.context = QxCreateSpeedupContextWithConfig(nullptr, lists);
+    EXPECT_EQ(host.scan(mail), verdict) << host.cause;
+    QxReleaseSpeedupContext(host.context);
+    host.record.mailbox = nullptr;
+  }
   mailboxFolder = usualFolder;
+}
+
+TEST(Judge, AVirusStaysOneWhenItsFieldsCostTooMuch) {
+  const KeywordFile keywords(
+      "[^=AlwaysRegexVirus]\nplan: (Subject=plan)\n[^InternalParamsFields]\nhard: (Content=a.*<[^>]*@)\n"
+      "[^No-CryptSpamCause]\non: (Version=.)\n");
+  TestHost host;
+  host.record.keywordFile = keywords.path.c_str();
+  const QXUSERSETUP user = {{20, -100, 200, 0}, QX_CHECK_VIRUS};
+  const QXGLOBALSETUP house = {8, QX_CHECK_VIRUS};
+  host.record.userSetup = &user;
+  host.record.globalSetup = &house;
+  const std::string mail = "From: Jo <jo@a.example>\r\nSubject: plan\r\n\r\n" + repeated("a<", 500) + ">@";
+  EXPECT_EQ(host.scan(mail), QX_VIRUS);
+  const std::string cause = host.cause;
+  EXPECT_EQ(QxScanMessageInternal(&host.record, nullptr, nullptr, 100'000), QX_VIRUS);
+  EXPECT_EQ(host.cause, cause);
 }
 
 // Wherever it ends, nothing that was half read is told or stays for the next scan.
@@ -65,7 +89,10 @@ TEST(Judge, EndsAnywhere) {
   host.context = QxCreateSpeedupContext();
   host.message = QxCreateMessageContext();
   host.record.profile = "PlainCause";
-  host.record.flags |= QX_FULL_CHECK;
+  char header[2048];
+  host.record.header = header;
+  host.record.headerSize = sizeof header;
+  host.record.flags |= QX_FULL_CHECK | QX_WANT_HEADER;
   const int verdict = host.scan(mail);
   const std::string cause = host.cause, fields = host.fields;
   int ends = 0;
@@ -77,6 +104,7 @@ TEST(Judge, EndsAnywhere) {
     EXPECT_EQ(host.record.score, 100) << room;
     const std::string told = host.cause;
     EXPECT_TRUE(told.empty() || told.ends_with("; Costly texts (100)")) << told;
+    EXPECT_EQ(host.record.headerLength > 0, !told.empty()) << room;
     EXPECT_EQ(host.scan(mail), verdict) << room;
     EXPECT_EQ(host.cause, cause) << room;
   }

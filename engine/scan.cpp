@@ -216,7 +216,10 @@ int QxScanMessageInternal(QXSCANPARAMS* record, RO_CONTEXT* context, TQXMSG* reu
       });
   if (early) return *early;
   if (!isTold) {
+    // What was told until then may be of another verdict, or half a line.
     if (in.flags & QX_WANT_CAUSE) writeText(in.cause, in.causeSize, {});
+    if (in.flags & QX_WANT_HEADER) record->headerLength = 0;
+    if (in.fieldsSize > 1) writeText(in.fields, 1, {});
     record->status = QX_SPAM;
     record->score = kSpamScore;
   }

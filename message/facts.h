@@ -5,6 +5,7 @@
 // Views point into the message, its parsed parts or strings owned here, and last until the next message.
 #pragma once
 
+#include <algorithm>
 #include <deque>
 
 #include "content/linklist.h"
@@ -35,6 +36,8 @@ class TextBudget {
     return !isShort_;
   }
   bool isShort() const { return isShort_; }  // some texts weren't judged
+  // For a host that has more than usual looked at.
+  void growFor(uint32_t analysed) { left_ = std::max(left_, left_ * analysed / ScanLimits::analysedBody); }
 
  private:
   uint64_t left_ = ScanLimits::otherTexts;

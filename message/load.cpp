@@ -74,6 +74,7 @@ void TQXMSG::loadFromBlock(TBLOCK message) {
   const int64_t limit = std::clamp<int64_t>(headerLength + bodyLimit(*this), 0, length);
   input.analysed = input.source.first(static_cast<uint32_t>(limit));
   input.messageCut = input.analysed.len < length;
+  input.otherTexts.growFor(input.analysed.len);
 }
 
 bool TQXMSG::loadFromFile(const char* path) {

@@ -160,6 +160,14 @@ TEST(REGEX, PaysForHardSearches) {
   EXPECT_GT(searches, 1);
   EXPECT_LT(searches, 50);
   EXPECT_EQ(hard.match(toBlock(text)), 1);  // a host's own
+
+  // Long texts are hard for some patterns without anybody's will.
+  constexpr uint64_t kRoom = 100'000'000;
+  Purse purseOfLong(kRoom);
+  for (int i = 0; i < 10'000; ++i) text += "Some words for free, at once\n";
+  EXPECT_TRUE(purseOfLong.spendOn([&] { REGEX("(.*free.*){3}").match(toBlock(text)); }));
+  EXPECT_GT(purseOfLong.left(), kRoom * 3 / 4);
+  EXPECT_LT(purseOfLong.left(), kRoom);
 }
 
 }  // namespace
