@@ -3,7 +3,7 @@
 constinit thread_local Purse* Purse::open_ = nullptr;
 
 void Purse::payForText(uint64_t bytes) {
-  if (open_ && open_->isForText_) open_->take(bytes);
+  if (isForText()) open_->take(bytes);
 }
 
 void Purse::take(uint64_t bytes) {

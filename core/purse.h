@@ -64,6 +64,7 @@ class Purse {
   // What the open purse has left.
   static uint64_t room() { return open_ ? open_->left_ : UINT64_MAX; }
   static bool isOpen() { return open_; }
+  static bool isForText() { return open_ && open_->isForText_; }
   // For an analysis that went on behind a part that cost too much: the open purse wasn't enough.
   static void tellShort() {
     if (open_) open_->isShort_ = true;

@@ -115,9 +115,9 @@ TEST(OfficeText, LooksAtTheStartOfPackedFilesOnly) {
   std::vector<std::string> packages;
   const std::clock_t start = std::clock();
   readOfficeText(
-      "Content-Transfer-Encoding: 8bit\n\n" + copies("ActiveMime", 1'000'000), [](std::string_view) {}, uris,
+      "Content-Transfer-Encoding: 8bit\n\n" + copies("ActiveMime", 300'000), [](std::string_view) {}, uris,
       packages);
-  EXPECT_LT((std::clock() - start) / CLOCKS_PER_SEC, 10);  // it took a minute
+  EXPECT_LT((std::clock() - start) / CLOCKS_PER_SEC, 4);  // a million took a minute
 }
 
 TEST(OfficeText, PaysForEachLink) {

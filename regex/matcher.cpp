@@ -12,7 +12,7 @@ using Code = zb_reg_errcode_t;
 // many searches, however long the text: some patterns are hard for each, for which the mail isn't to blame.
 bool zb_regex_matcher::take_more() {
   if (!std::exchange(may_take_, false)) return false;
-  const int64_t for_bytes = Purse::isOpen() ? 0 : (work_per_byte - free_per_byte) * len_;
+  const int64_t for_bytes = Purse::isForText() ? 0 : (work_per_byte - free_per_byte) * len_;
   const int64_t most = least_work - free_work + for_bytes;
   taken_ = static_cast<int64_t>(std::min(static_cast<uint64_t>(most) - 1, Purse::room())) + 1;
   granted_ += taken_;

@@ -163,7 +163,7 @@ TEST(REGEX, PaysForHardSearches) {
 
   // Long texts are hard for some patterns without anybody's will.
   constexpr uint64_t kRoom = 100'000'000;
-  Purse purseOfLong(kRoom);
+  Purse purseOfLong = Purse::forText(kRoom);
   for (int i = 0; i < 10'000; ++i) text += "Some words for free, at once\n";
   EXPECT_TRUE(purseOfLong.spendOn([&] { REGEX("(.*free.*){3}").match(toBlock(text)); }));
   EXPECT_GT(purseOfLong.left(), kRoom * 3 / 4);
