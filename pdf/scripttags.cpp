@@ -37,7 +37,7 @@ constexpr bool isNamePart(char c) {
 
 // Passes "script", with or without a prefix as in "xfa:script".
 bool passScript(std::string_view& text) {
-  constexpr size_t kTag = 32;  // what any costs
+  constexpr size_t kTag = 64;  // what any costs
   size_t prefix = 0;
   while (prefix < text.size() && isNamePart(text[prefix])) ++prefix;
   payForReading(kTag + prefix);
