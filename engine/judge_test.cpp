@@ -6,14 +6,9 @@
 #include "core/testing.h"
 #include "engine/scan.h"
 #include "engine/testhost.h"
+#include "toolkit/testing.h"
 
 namespace {
-
-std::string repeated(const std::string& text, int count) {
-  std::string all;
-  while (count--) all += text;
-  return all;
-}
 
 std::string attached(const std::string& letter) {
   return "--b\r\nContent-Type: message/rfc822\r\n\r\n" + letter + "\r\n";
@@ -35,8 +30,8 @@ TEST(Judge, MoreWorkThanHonestMailMakesIsSpam) {
   host.record.keywordFile = keywords.path.c_str();
   std::string mail;
   for (const int count : {3, 100}) {
-    const std::string letter = "Subject: " + repeated("a<", 500) + ">@\r\n\r\nText";
-    mail = head + repeated(attached(letter), count) + "--b--";
+    const std::string letter = "Subject: " + copies("a<", 500) + ">@\r\n\r\nText";
+    mail = head + copies(attached(letter), count) + "--b--";
     host.scan(mail);
     const std::string cause = host.cause;
     EXPECT_EQ(cause.substr(cause.rfind("; ") + 2), count > 3 ? "Costly texts (100)" : "") << count;
@@ -64,7 +59,7 @@ TEST(Judge, AVirusStaysOneWhenItsFieldsCostTooMuch) {
   const QXGLOBALSETUP house = {8, QX_CHECK_VIRUS};
   host.record.userSetup = &user;
   host.record.globalSetup = &house;
-  const std::string mail = "From: Jo <jo@a.example>\r\nSubject: plan\r\n\r\n" + repeated("a<", 500) + ">@";
+  const std::string mail = "From: Jo <jo@a.example>\r\nSubject: plan\r\n\r\n" + copies("a<", 500) + ">@";
   EXPECT_EQ(host.scan(mail), QX_VIRUS);
   const std::string cause = host.cause;
   EXPECT_EQ(QxScanMessageInternal(&host.record, nullptr, nullptr, 100'000), QX_VIRUS);
@@ -73,14 +68,14 @@ TEST(Judge, AVirusStaysOneWhenItsFieldsCostTooMuch) {
 
 // Wherever it ends, nothing that was half read is told or stays for the next scan.
 TEST(Judge, EndsAnywhere) {
-  const std::string words = repeated("Some more words about the <b>plan</b> for a.example, ", 30);
+  const std::string words = copies("Some more words about the <b>plan</b> for a.example, ", 30);
   const std::string page =
-      "<!doctype html><style>.a" + repeated("b", 100) + "{color:red} p{font:9px x}</style><title>" + words +
-      "</title><p class=c title='" + words + "'><a href='http://h.example/" + repeated("x", 500) + "'>" +
+      "<!doctype html><style>.a" + copies("b", 100) + "{color:red} p{font:9px x}</style><title>" + words +
+      "</title><p class=c title='" + words + "'><a href='http://h.example/" + copies("x", 500) + "'>" +
       words + "</a><img src=cid:a alt='" + words + "'><div style=display:none>" + words + "</div>";
   const std::string alternatives =
       "--b\r\nContent-Type: multipart/alternative; boundary=c\r\n\r\n--c\r\n\r\n" +
-      repeated("other texts, ", 40) + "\r\n--c\r\nContent-Type: text/html; charset=utf-8\r\n\r\n" + page +
+      copies("other texts, ", 40) + "\r\n--c\r\nContent-Type: text/html; charset=utf-8\r\n\r\n" + page +
       "\r\n--c--\r\n";
   const std::string mail = head + alternatives + attached(head + alternatives + "--b--") +
                            testAttachment("a.html", page) + testAttachment("a.txt", words) + "--b--";
@@ -94,7 +89,7 @@ TEST(Judge, EndsAnywhere) {
   host.record.headerSize = sizeof header;
   host.record.flags |= QX_FULL_CHECK | QX_WANT_HEADER;
   const int verdict = host.scan(mail);
-  const std::string cause = host.cause, fields = host.fields;
+  const std::string cause = host.cause;
   int ends = 0;
   for (uint64_t room = 0;; room += 1'000) {
     const int status = QxScanMessageInternal(&host.record, host.context, host.message, room);
