@@ -20,6 +20,11 @@ void Judge::check(TQXMSG& message, TBLOCK firstList, TBLOCK secondList, const ch
   if (virus_) return evidence.restore(*virus_);
   // Lists decide in their usual order: nobody on a black one passes by the name of a recipient's friend.
   checkClientLists(message, evidence);
-  const bool isWanted = evidence.score ? evidence.score < 0 : mailbox && checkMailboxLists(message, mailbox);
-  if (!isWanted) evidence.add(kSpamScore, "Costly texts");
+  if (!evidence.score) {
+    if (mailbox && checkMailboxLists(message, mailbox)) return;
+    checkCallerList(message, evidence, firstList);
+    checkCallerList(message, evidence, secondList);
+  }
+  if (evidence.score >= 0) evidence.add(kSpamScore, "Costly texts");
+  evidence.spamState = evidence.score >= kSpamScore ? QX_SPAM : QX_CLEAN;
 }

@@ -3,7 +3,6 @@
 #pragma once
 
 #include <algorithm>
-#include <memory>
 #include <optional>
 
 #include "core/purse.h"
@@ -14,20 +13,19 @@ class Judge {
   static constexpr uint64_t kForByte = 160;  // that is looked at, besides what each message has
 
   // load(message) makes the object ready and takes the message in; tell(message, judge) asks the judge and
-  // tells the verdict. When that costs too much, both are done once more with an object of its own, since
-  // this one is half read. False when the message can't be told of even so. `most`: a lower limit, for tests.
+  // tells the verdict. When that costs too much, both are done once more. False when the message can't be told
+  // of even so. `most`: a lower limit, for tests.
   template <class Load, class Tell>
   static bool run(TQXMSG& message, uint64_t most, Load load, Tell tell) {
     Judge judge;
-    const auto isEnoughFor = [&](TQXMSG& object) {
-      load(object);
-      const uint64_t room = Purse::kForText + kForByte * object.input.analysed.len;
-      return Purse::forText(std::min(room, most)).spendOn([&] { tell(object, judge); });
+    const auto isEnough = [&] {
+      load(message);
+      const uint64_t room = Purse::kForText + kForByte * message.input.analysed.len;
+      return Purse::forText(std::min(room, most)).spendOn([&] { tell(message, judge); });
     };
-    if (isEnoughFor(message)) return true;
+    if (isEnough()) return true;
     judge.isCostly_ = true;
-    message.clear();  // nobody reads it, and both would take memory
-    return isEnoughFor(*std::make_unique<TQXMSG>());
+    return isEnough();
   }
 
   // As checkMessage.

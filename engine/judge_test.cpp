@@ -1,5 +1,6 @@
 #include "engine/judge.h"
 
+#include <cstring>
 #include <fstream>
 
 #include "checks/mailboxlists.h"
@@ -19,32 +20,60 @@ const std::string head =
     "Content-Type: multipart/mixed; boundary=b\r\n\r\n";
 
 TEST(Judge, MoreWorkThanHonestMailMakesIsSpam) {
-  const TestFolder folder("judge");
-  const char* const usualFolder = std::exchange(mailboxFolder, folder.c_str());
-  std::filesystem::create_directories(folder / "own.example/ann");
-  std::ofstream(folder / "own.example/ann/whitedomains") << "a.example\n";
   const KeywordFile keywords(
       "[^=SpamRegex]\n<150>hard: (Subject=a.*<[^>]*@)\n[^CheckEmbedded]\non: (Version=.)\n"
       "[^No-CryptSpamCause]\non: (Version=.)\n");
   TestHost host;
   host.record.keywordFile = keywords.path.c_str();
-  std::string mail;
   for (const int count : {3, 100}) {
     const std::string letter = "Subject: " + copies("a<", 500) + ">@\r\n\r\nText";
-    mail = head + copies(attached(letter), count) + "--b--";
-    host.scan(mail);
+    host.scan(head + copies(attached(letter), count) + "--b--");
     const std::string cause = host.cause;
     EXPECT_EQ(cause.substr(cause.rfind("; ") + 2), count > 3 ? "Costly texts (100)" : "") << count;
   }
   EXPECT_EQ(host.record.status, QX_SPAM);
-  host.record.mailbox = "ann@own.example";  // who wants mail from there
-  EXPECT_EQ(host.scan(mail), QX_CLEAN);
-  for (const auto& [lists, verdict] :
-       {std::pair("[blacksubject]\npl*\n", QX_SPAM), {"[whitesubject]\npl*\n", QX_CLEAN}}) {
-    host.context = QxCreateSpeedupContextWithConfig(nullptr, lists);
-    EXPECT_EQ(host.scan(mail), verdict) << host.cause;
+}
+
+TEST(Judge, ListsDecideOverCostlyMail) {
+  const TestFolder folder("judge");
+  const char* const usualFolder = std::exchange(mailboxFolder, folder.c_str());
+  std::filesystem::create_directories(folder / "own.example/ann");
+  std::ofstream(folder / "own.example/ann/whitedomains") << "a.example\n";
+  const std::string mail = "From: Jo <jo@a.example>\r\nSubject: plan\r\n\r\n" + copies("a<", 500) + ">@";
+  const KeywordFile keywords(
+      "[^=SpamRegex]\nhard: (Content=a.*<[^>]*@)\n[^No-CryptSpamCause]\non: (Version=.)\n");
+  const struct {
+    const char *mailbox, *configuration, *first, *second;
+    int verdict;
+  } cases[] = {
+      {nullptr, "", "", "", QX_SPAM},
+      {"ann@own.example", "", "", "", QX_CLEAN},
+      {"ann@own.example", "[blacksubject]\npl*\n", "", "", QX_SPAM},
+      {nullptr, "[whitesubject]\npl*\n", "-jo@a.example", "", QX_CLEAN},
+      {"ann@own.example", "", "-jo@a.example", "", QX_CLEAN},
+      {nullptr, "", "+jo@a.example", "", QX_CLEAN},
+      {nullptr, "", "+jo@a.example", "-jo@a.example", QX_SPAM},
+      {nullptr, "", "-jo@a.example", "+jo@a.example\n+*@a.example", QX_CLEAN},
+  };
+  for (const auto& c : cases) {
+    TestHost host;
+    host.record.keywordFile = keywords.path.c_str();
+    host.record.mailbox = c.mailbox;
+    host.record.firstList = c.first;
+    host.record.firstListLength = static_cast<uint32_t>(std::strlen(c.first));
+    host.record.secondList = c.second;
+    host.record.secondListLength = static_cast<uint32_t>(std::strlen(c.second));
+    host.record.message = mail.c_str();
+    host.record.messageLength = static_cast<uint32_t>(mail.size());
+    host.context = QxCreateSpeedupContextWithConfig(nullptr, c.configuration);
+    host.message = QxCreateMessageContext();
+    EXPECT_EQ(QxScanMessageInternal(&host.record, host.context, host.message, 100'000), c.verdict)
+        << host.cause;
+    // Hosts may go on to ask the object.
+    EXPECT_EQ(host.message->header.hdrSubject.view(), "plan");
+    EXPECT_EQ(host.message->evidence.spamState, c.verdict);
+    QxReleaseMessageContext(host.message);
     QxReleaseSpeedupContext(host.context);
-    host.record.mailbox = nullptr;
   }
   mailboxFolder = usualFolder;
 }
