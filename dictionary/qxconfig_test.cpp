@@ -92,6 +92,11 @@ TEST_F(QxConfigTest, TellsWhatIsNotUsed) {
        "acme.example\nCaf\xE9 (Nord) $5\nops@b.example/eu\n",
        "acme.example,Caf\xE9 (Nord) $5,ops@b.example/eu",
        {}},
+      {"profile",
+       "CheckCE CheckTR\nA,B_1 # note\n",
+       "CheckCE CheckTR,A,B_1 # note",
+       {"profile:1: CheckCE CheckTR: counts as one word; each, and each remark, needs its own line",
+        "profile:2: A,B_1 # note: counts as one word; each, and each remark, needs its own line"}},
       // The shell's: a host may be started in /etc.
       {"profile",
        "# sh\nPATH\nif [ $PS1 ]; then\nfi\n",
