@@ -57,11 +57,11 @@ bool isOfScript(TBLOCK line) {
          (BitChars[behind.front()] & bitAlpha || behind.front() == '(' || behind.front() == '{');
 }
 
-// Whether a blank stands in what looks like words, not like a name such as "Jo & Co (Nord)".
+// Whether a blank or semicolon stands in what looks like words, not like a name such as "Jo & Co (Nord)".
 bool hasSeveralWords(TBLOCK line) {
   while (!line.empty()) {
     const TBLOCK word = TBLOCK::BlockBeforeChar(line, ',', true);
-    if (word.any(bitWhiteSpace) && std::ranges::all_of(word, [](uint8_t c) {
+    if ((word.any(bitWhiteSpace) || word.find(';') >= 0) && std::ranges::all_of(word, [](uint8_t c) {
           return BitChars[c] & (bitDomain | bitWhiteSpace) || c == '_' || c == '#' || c == ';';
         }))
       return true;
@@ -137,7 +137,8 @@ class Reader {
   void reportHeading(TBLOCK line) {
     std::string text(line.first(100).view());
     if (line.back() != ']')
-      return report(text + ": no list; as an entry it needs a star in place of the bracket");
+      return report(text +
+                    ": no list, so what follows isn't used; an entry needs a star in place of the bracket");
     text += ": no list has this name, so what follows isn't used; there are [common]";
     for (const Lists& lists : kLists)
       text.append(" [white").append(lists.name).append("] [black").append(lists.name) += ']';

@@ -130,7 +130,7 @@ int main(int argc, char** argv) {
   if (!isWhole(image, dictionary.get()) && isKept(output, argv[optind], dictionary.get())) {
     std::cerr << output
               << ": holds a whole dictionary, and this is only a part for one: name another image behind -o, "
-                 "such as own.dat, and both in qxpatch.list\n";
+                 "and both in qxpatch.list; or remove this one first\n";
     return 2;
   }
   if (packed && QXLZMA::Encode(image) != QXLZMA::kOk) {
