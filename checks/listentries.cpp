@@ -8,6 +8,7 @@
 #include "content/url.h"
 #include "core/ascii.h"
 #include "core/charset.h"
+#include "core/compare.h"
 #include "mime/mailbox.h"
 
 namespace {
@@ -30,6 +31,12 @@ bool hasUtf8(TBLOCK text) {
   return false;
 }
 
+// Hardly any mail names a domain in other letters, whatever programs show.
+std::string faultOfLetters(TBLOCK domain) {
+  const bool isPlain = std::ranges::all_of(domain, [](uint8_t c) { return c < 0x80; });
+  return isPlain ? "" : "domains are written in ASCII, such as xn--mller-kva.de";
+}
+
 std::string faultOfDomain(TBLOCK entry, const HSTUFF& dictionary) {
   const auto isDomain = [&](const std::string& host) {
     TBLOCK domain, tld;
@@ -44,7 +51,7 @@ std::string faultOfDomain(TBLOCK entry, const HSTUFF& dictionary) {
       return "no public domain ends so, and only its subdomains are found: write *" + text +
              "* into the list of URLs";
   }
-  if (hasUtf8(entry)) return "domains are written in ASCII, such as xn--mller-kva.de";
+  if (std::string fault = faultOfLetters(entry); !fault.empty()) return fault;
   while (!entry.empty() && !(BitChars[entry.front()] & (bitAlpha | bitDigit))) entry.advance(1);
   TBLOCKURL url;
   url.parseUrl(entry, &dictionary);
@@ -90,6 +97,10 @@ uint32_t pastedSign(TBLOCK text) {
 }
 
 std::string faultOfSender(const Pattern& entry, const HSTUFF& dictionary) {
+  const size_t at = entry.text.rfind('@');
+  const bool isHost = at != entry.text.npos || (!entry.goesOn && entry.text.find('.') != entry.text.npos);
+  const std::string_view host = isHost ? entry.text.substr(at + 1) : "";
+  if (std::string fault = faultOfLetters(toBlock(host)); !fault.empty()) return fault;
   const size_t odd = entry.text.find_first_of("?!");
   if (odd != entry.text.npos && odd < entry.text.find('@'))
     return std::string("\"") + entry.text[odd] +
@@ -108,7 +119,8 @@ std::string faultOfSender(const Pattern& entry, const HSTUFF& dictionary) {
   const std::string text = '<' + address + '>';  // where less is asked of an address
   const TMAILBOX found = ParseMailBox(toBlock(text), &dictionary);
   const bool hasName = entry.open || !entry.text.starts_with('@');
-  if (found.address.equals(toBlock(address)) && hasName && entry.text.find('*') == entry.text.npos) return {};
+  if (found.address.equals(toBlock(address)) && hasName && entry.text.find('*') == entry.text.npos)
+    return hasUtf8(toBlock(address)) ? "letters beyond ASCII are compared in Windows-1252, not in UTF-8" : "";
   return "senders are addresses, such as " + addressIn(entry.text);
 }
 
@@ -145,7 +157,18 @@ std::string faultOfClient(const Pattern& entry) {
                                                                         : "198.51.100.*");
 }
 
-std::string faultOfUrl(const Pattern& entry) {
+// The host in a pattern for links; empty when it may be a piece of a path.
+TBLOCK hostIn(const Pattern& entry, const HSTUFF& dictionary) {
+  const size_t scheme = entry.text.find("://");
+  const std::string_view rest = entry.text.substr(scheme == entry.text.npos ? 0 : scheme + 3);
+  const TBLOCK host = toBlock(rest.substr(0, rest.find_first_of("/:?#")));
+  const TBLOCK end = host.from(static_cast<uint32_t>(host.view().rfind('.') + 1));
+  const bool isKnown = end.len < host.len && dictionary.hashedFind("Tld", end);
+  return scheme != entry.text.npos || isKnown ? host : TBLOCK{};
+}
+
+std::string faultOfUrl(const Pattern& entry, const HSTUFF& dictionary) {
+  if (std::string fault = faultOfLetters(hostIn(entry, dictionary)); !fault.empty()) return fault;
   std::string decoded(entry.text);
   int32_t obfuscations = 0;
   const TBLOCK url = DecodeUrl(writable(decoded), obfuscations, false);
@@ -161,6 +184,8 @@ std::string faultOfHeader(const Pattern& entry) {
   const std::string_view name = entry.text.substr(0, entry.text.find(':'));
   const bool isName = std::ranges::all_of(name, [](char c) { return c > ' ' && c < 127 && c != '='; });
   const bool isWhole = name.size() < entry.text.size();
+  if (isName && isWhole && !syntax::beginsWith(toBlock(name), "X-") && hasUtf8(toBlock(entry.text)))
+    return "most mail has such letters encoded there; senders and Subjects have lists of their own";
   if (entry.open || (isName && (isWhole || entry.goesOn))) return {};
   return "lines of the header begin with the field's name, such as X-Mailer: Own Tool*";
 }
@@ -208,7 +233,7 @@ std::string faultOfEntry(ListKind kind, TBLOCK text, const HSTUFF& dictionary) {
     case ListKind::ip:
       return faultOfClient(entry);
     case ListKind::url:
-      fault = faultOfUrl(entry);
+      fault = faultOfUrl(entry, dictionary);
       break;
     case ListKind::header:
       fault = faultOfHeader(entry);

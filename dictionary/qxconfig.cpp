@@ -57,6 +57,18 @@ bool isOfScript(TBLOCK line) {
          (BitChars[behind.front()] & bitAlpha || behind.front() == '(' || behind.front() == '{');
 }
 
+// Whether a blank or semicolon stands in what looks like words, not like a name such as "Jo & Co (Nord)".
+bool hasSeveralWords(TBLOCK line) {
+  while (!line.empty()) {
+    const TBLOCK word = TBLOCK::BlockBeforeChar(line, ',', true);
+    if ((word.any(bitWhiteSpace) || word.find(';') >= 0) && std::ranges::all_of(word, [](uint8_t c) {
+          return BitChars[c] & (bitDomain | bitWhiteSpace) || c == '_' || c == '#' || c == ';';
+        }))
+      return true;
+  }
+  return false;
+}
+
 // Reads one file, or the caller's text. Each begins anew, whatever list the one before ended in.
 class Reader {
  public:
@@ -125,7 +137,8 @@ class Reader {
   void reportHeading(TBLOCK line) {
     std::string text(line.first(100).view());
     if (line.back() != ']')
-      return report(text + ": no list; as an entry it needs a star in place of the bracket");
+      return report(text +
+                    ": no list, so what follows isn't used; an entry needs a star in place of the bracket");
     text += ": no list has this name, so what follows isn't used; there are [common]";
     for (const Lists& lists : kLists)
       text.append(" [white").append(lists.name).append("] [black").append(lists.name) += ']';
@@ -133,7 +146,11 @@ class Reader {
   }
 
   void addProfile(TBLOCK line) {
-    if (sort_ == Sort::lists) report("no list's name stands above this line: it counts as a profile word");
+    if (sort_ == Sort::lists)
+      report("no list's name stands above this line: it counts as a profile word");
+    else if (hasSeveralWords(line))
+      report(std::string(line.first(100).view()) +
+             ": counts as one word; each, and each remark, needs its own line");
     if (!config_.profiles.empty()) config_.profiles += ',';
     TBLOCK::AppendBlockToStr(line, config_.profiles);
   }

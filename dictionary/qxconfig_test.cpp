@@ -92,6 +92,12 @@ TEST_F(QxConfigTest, TellsWhatIsNotUsed) {
        "acme.example\nCaf\xE9 (Nord) $5\nops@b.example/eu\n",
        "acme.example,Caf\xE9 (Nord) $5,ops@b.example/eu",
        {}},
+      {"profile",
+       "CheckCE CheckTR\nA,B_1 # note\nA;B\n",
+       "CheckCE CheckTR,A,B_1 # note,A;B",
+       {"profile:1: CheckCE CheckTR: counts as one word; each, and each remark, needs its own line",
+        "profile:2: A,B_1 # note: counts as one word; each, and each remark, needs its own line",
+        "profile:3: A;B: counts as one word; each, and each remark, needs its own line"}},
       // The shell's: a host may be started in /etc.
       {"profile",
        "# sh\nPATH\nif [ $PS1 ]; then\nfi\n",
@@ -115,7 +121,8 @@ TEST_F(QxConfigTest, TellsWhatIsNotUsed) {
         "current.conf:3: livelist-dir: no setting has this name; there are realtime livelist_proxy "
         "livelist_dir "
         "openssl_certs internal_compile_log qxgni_mixing",
-        "current.conf:4: [from: no list; as an entry it needs a star in place of the bracket"}},
+        "current.conf:4: [from: no list, so what follows isn't used; an entry needs a star in place of the "
+        "bracket"}},
   };
   for (const auto& c : cases) {
     std::ofstream(c.file) << c.text;

@@ -126,6 +126,13 @@ TEST(Memory, BuffersDontKeepWhatHostileMailNeeded) {
     EXPECT_EQ(host.cause, cause) << c.piece;
     EXPECT_LT(allocatedBytes(), before + (1 << 20)) << c.piece;
   }
+  // Usual mail makes them keep what ostrel.h says, even when its largest letters come together.
+  for (const auto& c : cases) {
+    std::string mail = from + c.start;
+    for (int i = 0; mail.size() < 100000; ++i) mail += c.piece + std::to_string(i) + "> Hello, Ann. ";
+    host.scan(mail);
+    EXPECT_LT(allocatedBytes(), before + mail.capacity() + (5 << 20)) << c.piece;
+  }
   QxReleaseMessageContext(host.message);
   QxReleaseSpeedupContext(host.context);
 }

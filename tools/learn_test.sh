@@ -66,14 +66,33 @@ for wrong in "-o new.kw loans.kw spam=spam" "-o new.kw loans.kw spam=spam:0 hone
   [ -s fault ]
 done
 
+# Folders in one another, as mail servers have them: a mail counts for the innermost. The same one twice is a
+# mistake.
+mkdir -p maildir/cur maildir/.Junk/cur
+box 1 'The minutes of Monday.' | tee maildir/cur/1 >maildir/cur/2
+box 1 'Cheap loans.' | tee maildir/.Junk/cur/{1,2} >maildir/.Junk/cur/3
+ln -s maildir/.Junk junk
+for folders in "spam=junk honest=maildir" "honest=maildir/ spam=maildir/.Junk"; do
+  "${emulator[@]}" "$build/ostrel-learn" -k loans.dat loans.kw $folders >table 2>told
+  grep -Eq '^maildir/?: 3 of 5 files count for .*unk alone$' told
+  grep -Eq '^maildir/? .* 2 \|' table
+  grep -Eq '^(maildir/.J|j)unk .* 3 \|' table
+done
+for folders in "spam=junk honest=maildir/.Junk/" "spam=spam spam=./spam honest=honest"; do
+  "${emulator[@]}" "$build/ostrel-learn" -k loans.dat loans.kw $folders 2>fault && exit 1
+  grep -q 'same mail' fault
+done
+
 # What would be lost stays: the program's own inputs, and other mail.
 box 2 Hello. >mine
 cp mine other
-for file in mine other loans.kw learned.kw loans.dat; do
+cp loans.dat image
+for file in mine other loans.kw learned.kw loans.dat image; do
   for option in -o -n; do
     "${emulator[@]}" "$build/ostrel-learn" -k loans.dat $option $file loans.kw learned.kw spam=spam honest=mine 2>/dev/null && exit 1
   done
 done
 cmp mine other
+cmp image loans.dat
 grep -q cheap loans.kw
 grep -q cheap learned.kw

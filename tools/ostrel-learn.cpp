@@ -19,7 +19,9 @@
 #include <fstream>
 #include <functional>
 #include <iostream>
+#include <map>
 #include <mutex>
+#include <numeric>
 #include <sstream>
 #include <string>
 #include <syncstream>
@@ -362,19 +364,52 @@ bool isMail(std::string_view text) {
   return text.starts_with("From ") || (name && name != text.npos && text[name] == ':');
 }
 
+std::vector<std::string> filesOf(const std::string& folder) {
+  std::error_code error, unread;
+  if (fs::is_regular_file(folder, unread)) return {folder};
+  std::vector<std::string> names;
+  for (fs::recursive_directory_iterator entry(folder, error), end; !error && entry != end;
+       entry.increment(error))
+    if (entry->is_regular_file(unread)) names.push_back(entry->path());
+  if (error) fail(folder + ": " + error.message());
+  std::ranges::sort(names);
+  return names;
+}
+
+// The files of each folder. Mail servers keep a folder for spam within that for all mail: what several have
+// counts for the innermost alone.
+std::vector<std::vector<std::string>> filesOf(const std::vector<Folder>& folders) {
+  std::vector<std::vector<std::string>> files;
+  for (const Folder& folder : folders) files.push_back(filesOf(folder.path));
+  std::vector<size_t> innerFirst(folders.size());  // an inner folder has fewer files, or a longer path
+  std::iota(innerFirst.begin(), innerFirst.end(), 0);
+  std::ranges::sort(innerFirst, {}, [&](size_t i) {
+    return std::pair(files[i].size(), -static_cast<int64_t>(fs::canonical(folders[i].path).native().size()));
+  });
+  std::unordered_map<std::string, size_t> owners;
+  for (const size_t i : innerFirst) {
+    std::map<size_t, size_t> taken;  // by folder
+    const size_t all = files[i].size();
+    std::erase_if(files[i], [&](const std::string& name) {
+      std::error_code gone;  // mail moves while servers run
+      const fs::path file = fs::canonical(name, gone);
+      const size_t owner = owners.emplace(gone ? name : file.native(), i).first->second;
+      taken[owner] += owner != i;
+      return owner != i;
+    });
+    for (const auto& [owner, count] : taken)
+      if (count)
+        std::cerr << folders[i].path << ": " << count << " of " << all << " files count for "
+                  << folders[owner].path << " alone\n";
+  }
+  return files;
+}
+
 std::vector<Message> listed(const std::vector<Folder>& folders) {
   std::vector<Message> messages;
+  const std::vector<std::vector<std::string>> files = filesOf(folders);
   for (size_t i = 0; i < folders.size(); ++i) {
-    std::vector<std::string> names;
-    std::error_code error, unread;
-    if (fs::is_regular_file(folders[i].path, unread))
-      names.push_back(folders[i].path);
-    else
-      for (fs::recursive_directory_iterator entry(folders[i].path, error), end; !error && entry != end;
-           entry.increment(error))
-        if (entry->is_regular_file(unread)) names.push_back(entry->path());
-    if (error) fail(folders[i].path + ": " + error.message());
-    std::ranges::sort(names);
+    const std::vector<std::string>& names = files[i];
     size_t others = 0;  // such as the indexes that servers keep beside the mail
     for (const std::string& name : names) {
       std::ifstream file(name, std::ios::binary);
@@ -862,6 +897,7 @@ void checkOutput(const char* path, const std::vector<std::string>& inputs) {
   std::string line;
   std::getline(std::ifstream(path), line);
   if (isMail(line)) fail(std::string(path) + " holds mail: name another file to write");
+  if (line.find('\0') != line.npos) fail(std::string(path) + " holds no text: name another file to write");
 }
 
 void write(const char* path, const std::string& text) {
@@ -895,7 +931,9 @@ int usage(bool asked = false) {
          "  -n  write to this file what is found in honest mail that comes near, and in spam that nothing "
          "else\n"
          "      knows\n"
-         "MAIL may end in \":4\": each of its messages counts as four.\n";
+         "MAIL may end in \":4\": each of its messages counts as four. What lies in several of these folders "
+         "counts\n"
+         "for the innermost alone.\n";
   return asked ? 0 : 2;
 }
 
@@ -965,6 +1003,9 @@ int main(int argc, char** argv) {
       path.resize(colon);
     }
     if (!fs::exists(path)) fail(path + " doesn't exist");
+    for (const Folder& folder : folders)
+      if (fs::equivalent(folder.path, path))
+        fail(path + " is the same mail as " + folder.path + ": name it once, as spam or as honest");
     folders.push_back({path, spam, weight});
   }
   if (folders.empty() || sources.empty()) return usage();
