@@ -67,7 +67,18 @@ TEST(OtherScripts, WhatIsSaidInLatinCountsWhereverItStands) {
       {"Subject: Договор прилагается, оплатите счёт до пятницы, пожалуйста\r\n", thanks,
        "Cyrillic text (200)"},
       {"", note + english, ""},
-      {"", note + english + link, "Cyrillic text (200)"},
+      {"", note + english + link, ""},
+      {"", "Дорогие жильцы!\r\nDear tenants,\r\n" + note + english + link, ""},
+      {"", letter + english + link, "Cyrillic text (200)"},
+      {"Subject: Договор прилагается, оплатите его до пятницы / Please pay until Friday\r\n",
+       note + english + link, ""},
+      {"Subject: Договор прилагается, оплатите его до пятницы, пожалуйста\r\n", note + english + link, ""},
+      {"Subject: Договор прилагается, оплатите его до пятницы, мы ждём машину / Hello\r\n", thanks,
+       "Cyrillic text (200)"},
+      {"",
+       "配管の修理のため、木曜日の午前9時から午後1時まで断水いたします。\r\n"
+       "There will be no water on Thursday from 9 to 1 because of repairs.",
+       ""},
   };
   for (const auto& c : cases)
     EXPECT_EQ(causesOf(checkNonLatin,
