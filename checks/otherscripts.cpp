@@ -145,8 +145,12 @@ bool isAutomaticAnswer(const TQXMSG& message) {
 
 // Whether hardly less is said in Latin than in another script, above it, below, or line by line.
 bool isTranslated(const BodyFacts& body) {
-  // An Asian text says more in as many letters.
-  const uint64_t wanted = uint64_t{foreignLetters(body)} * (body.textCharset.zones[zAsian] ? 3 : 2);
+  const TCharset& charset = body.textCharset;
+  const uint64_t foreign = foreignLetters(body);
+  // An ideograph says as much as three letters.
+  const uint64_t ideographs =
+      charset.zones[zAsian] ? foreign - std::min<uint64_t>(foreign, charset.syllables) : 0;
+  const uint64_t wanted = 2 * foreign + 4 * ideographs;
   return 3 * (uint64_t{body.latin.above} + body.latin.below) >= wanted;
 }
 

@@ -70,6 +70,10 @@ TEST(OtherScripts, WhatIsSaidInLatinCountsWhereverItStands) {
       {"", note + english + link, ""},
       {"", "Дорогие жильцы!\r\nDear tenants,\r\n" + note + english + link, ""},
       {"", letter + english + link, "Cyrillic text (200)"},
+      {"",
+       "由于管道维修，周四上午九点至下午一点将停水。请提前一晚储备几瓶水。\r\nClick here to get no more "
+       "mail.",
+       "Asian text (200);Non-latin Language (300)"},
       {"Subject: Договор прилагается, оплатите его до пятницы / Please pay until Friday\r\n",
        note + english + link, ""},
       {"Subject: Договор прилагается, оплатите его до пятницы, пожалуйста\r\n", note + english + link, ""},

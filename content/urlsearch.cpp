@@ -210,7 +210,8 @@ bool UrlSearch::beginsSentence(const uint8_t* dot) const {
   const auto endsGap = [](uint8_t c) { return c == '.' || isAlphaNum(c); };
   const uint8_t* const word = std::find_if(dot + 1, end_, endsGap);
   const TBLOCK gap = TBLOCK::between(dot + 1, word);
-  return gap.any(bitWhite) && is(word, bitUpper) && (is(word + 1, bitLower) || gap.find('\n') >= 0);
+  return gap.any(bitWhite) && is(word, bitUpper) &&
+         (is(word + 1, bitLower | bitQuote) || gap.find('\n') >= 0);
 }
 
 // "c o m" is read as "com", "co . uk" as "co.uk". Accented letters make another word.

@@ -8,7 +8,7 @@ namespace {
 using testing::ElementsAre;
 
 std::vector<std::string> urlsIn(std::string_view given, std::string* rewritten = nullptr) {
-  static const auto dictionary = testDictionary("[$Tld]\ncom\nnet\nuk\nco.uk\n[$Tld2]\ncom\n");
+  static const auto dictionary = testDictionary("[$Tld]\ncom\nnet\nim\nuk\nco.uk\n[$Tld2]\ncom\n");
   std::string text(given);
   std::vector<std::string> urls;
   WBLOCK rest = writable(text);
@@ -45,6 +45,7 @@ TEST(FindUrl, FindsUrlsInText) {
       {"go to AB. COM", "AB.COM"},
       {"go to www. Ab. Com", "www.Ab.Com"},
       {"go to AB.com. Net is better", "AB.com"},
+      {"go to AB.com. I'm there", "AB.com"},
       {"see http://www%2eAB%2Ecom/x", "http://www%2eAB%2Ecom/x"},
       {"http://AB.com/x!%IMG%! a", "http://AB.com/x"},
       {"http://AB.com!%CID%!", "http://AB.com"},
