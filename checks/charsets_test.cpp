@@ -59,8 +59,7 @@ TEST(Charsets, ForeignScriptsAreToldFromAccentsAndSymbols) {
        "by "
        "mistake, delete it and tell us.",
        0, ""},
-      {"Это письмо предназначено только для адресата. This mail is for the addressee only.", 0,
-       "Cyrillic text (200)"},
+      {"Это письмо предназначено только для адресата. This mail is for the addressee only.", 0, ""},
       // Question marks are no foreign letters.
       {"How are you??\n\nSee https://a.com/?id=7 for the plan of our trip.\n\n"
        "此邮件仅供收件人使用。如果您误收此邮件，请立即通知发件人并将其删除。本邮件及其附件可能含有保密信息，"

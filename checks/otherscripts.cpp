@@ -143,20 +143,32 @@ bool isAutomaticAnswer(const TQXMSG& message) {
   return isAutomatic && foreignLetters(body) <= (body.textCharset.zones[zAsian] ? longestAsian : longest);
 }
 
-// Whether hardly less is said in Latin below a text in another script.
+// Whether hardly less is said in Latin than in another script, above it, below, or line by line.
 bool isTranslated(const BodyFacts& body) {
-  // Below, longer words alone are counted. An Asian text says much more in as many letters.
-  const uint64_t wanted = uint64_t{foreignLetters(body)} * (body.textCharset.zones[zAsian] ? 6 : 2);
-  return 3 * uint64_t{body.latin.below} >= wanted;
+  const TCharset& charset = body.textCharset;
+  const uint64_t foreign = foreignLetters(body);
+  // An ideograph says as much as three letters.
+  const uint64_t ideographs =
+      charset.zones[zAsian] ? foreign - std::min<uint64_t>(foreign, charset.syllables) : 0;
+  const uint64_t wanted = 2 * foreign + 4 * ideographs;
+  return 3 * (uint64_t{body.latin.above} + body.latin.below) >= wanted;
+}
+
+// Whether a Subject is in both languages, where half as many letters in Latin do, or stands above a letter in
+// both. A few words above the footer of a list are none.
+bool isSubjectTranslated(const BodyFacts& body, const TCharset& subject) {
+  return !areInWords(subject) && (2 * uint64_t{body.latin.inSubject} >= foreignLetters(subject) ||
+                                  (foreignLetters(body) > kShortSignature && isTranslated(body)));
 }
 
 // Whether what a text has in another script belongs to a letter in Latin, or to none.
 bool isTextExcused(const TQXMSG& message, bool isAnswer) {
   const BodyFacts& body = message.body;
   if (isBelowLatin(body, signatureLength(body))) return true;
-  if (areInWords(body.textCharset) || linksOf(message) == lkPage) return false;
-  return isSignatureAlone(message) || isTranslated(body) ||
-         (isAnswer && (isAnswered(message) || isAutomaticAnswer(message)));
+  if (areInWords(body.textCharset)) return false;
+  if (isTranslated(body)) return true;
+  if (linksOf(message) == lkPage) return false;
+  return isSignatureAlone(message) || (isAnswer && (isAnswered(message) || isAutomaticAnswer(message)));
 }
 
 // Whether a Subject in another script says little, or is kept from what is answered. isSeen: the text has
@@ -164,6 +176,7 @@ bool isTextExcused(const TQXMSG& message, bool isAnswer) {
 bool isSubjectExcused(const TQXMSG& message, bool isAnswer, bool isSeen) {
   const BodyFacts& body = message.body;
   const TCharset& subject = message.header.subjectCharset;
+  if (isSubjectTranslated(body, subject)) return true;
   // A name, that of a file, or what programs write in the language that they are set to.
   const uint32_t longest = subject.zones[zAsian] ? kForeignName : 40;
   const bool isShort = foreignLetters(subject) <= longest && !areInWords(subject);

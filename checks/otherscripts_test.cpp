@@ -67,7 +67,22 @@ TEST(OtherScripts, WhatIsSaidInLatinCountsWhereverItStands) {
       {"Subject: Договор прилагается, оплатите счёт до пятницы, пожалуйста\r\n", thanks,
        "Cyrillic text (200)"},
       {"", note + english, ""},
-      {"", note + english + link, "Cyrillic text (200)"},
+      {"", note + english + link, ""},
+      {"", "Дорогие жильцы!\r\nDear tenants,\r\n" + note + english + link, ""},
+      {"", letter + english + link, "Cyrillic text (200)"},
+      {"",
+       "由于管道维修，周四上午九点至下午一点将停水。请提前一晚储备几瓶水。\r\nClick here to get no more "
+       "mail.",
+       "Asian text (200);Non-latin Language (300)"},
+      {"Subject: Договор прилагается, оплатите его до пятницы / Please pay until Friday\r\n",
+       note + english + link, ""},
+      {"Subject: Договор прилагается, оплатите его до пятницы, пожалуйста\r\n", note + english + link, ""},
+      {"Subject: Договор прилагается, оплатите его до пятницы, мы ждём машину / Hello\r\n", thanks,
+       "Cyrillic text (200)"},
+      {"",
+       "配管の修理のため、木曜日の午前9時から午後1時まで断水いたします。\r\n"
+       "There will be no water on Thursday from 9 to 1 because of repairs.",
+       ""},
   };
   for (const auto& c : cases)
     EXPECT_EQ(causesOf(checkNonLatin,

@@ -131,6 +131,7 @@ class UrlSearch {
   TBLOCK bracketedUrl();
   TBLOCK bareHost();
 
+  bool beginsSentence(const uint8_t* dot) const;
   bool isTld(TBLOCK name) const { return dico_->matchSection(tlds_, name); }
   Tld readTld(const uint8_t* behindDot) const;
   TBLOCK joinPieces(TBLOCK host, const uint8_t*& start, Joined& joined) const;
@@ -201,6 +202,18 @@ TBLOCK UrlSearch::bracketedUrl() {
   return inside.first(static_cast<uint32_t>(close));
 }
 
+// Whether the text behind a dot begins a sentence: "... seu contacto.\r\nCom os melhores cumprimentos". Who
+// writes a host in pieces has a gap before the dot, too, or no capital.
+bool UrlSearch::beginsSentence(const uint8_t* dot) const {
+  const auto is = [&](const uint8_t* p, uint32_t classes) { return p < end_ && BitChars[*p] & classes; };
+  if (dot == begin_ || is(dot - 1, bitWhite)) return false;
+  const auto endsGap = [](uint8_t c) { return c == '.' || isAlphaNum(c); };
+  const uint8_t* const word = std::find_if(dot + 1, end_, endsGap);
+  const TBLOCK gap = TBLOCK::between(dot + 1, word);
+  return gap.any(bitWhite) && is(word, bitUpper) &&
+         (is(word + 1, bitLower | bitQuote) || gap.find('\n') >= 0);
+}
+
 // "c o m" is read as "com", "co . uk" as "co.uk". Accented letters make another word.
 UrlSearch::Tld UrlSearch::readTld(const uint8_t* behindDot) const {
   Tld best;
@@ -229,7 +242,7 @@ UrlSearch::Tld UrlSearch::readTld(const uint8_t* behindDot) const {
     for (; p != end_ && !isAlphaNum(*p); ++p) {
       if (isAccent(*p)) return best;
       if (*p != '.') continue;
-      if (!best.length) return best;
+      if (!best.length || beginsSentence(p)) return best;
       dotBefore = true;
     }
     if (p == piece.end() || p == end_) break;
@@ -306,6 +319,7 @@ TBLOCK UrlSearch::bareHost() {
   host = withoutTlds(host);
   if (!isHostName(host)) return {};
 
+  if (!hasScheme && beginsSentence(at_)) return {};
   const auto mayBeWord = [&] {
     return !hasScheme && !dico_->matchSection(dico_->sectionByName("Tld2"), tld.text());
   };

@@ -8,7 +8,7 @@ namespace {
 using testing::ElementsAre;
 
 std::vector<std::string> urlsIn(std::string_view given, std::string* rewritten = nullptr) {
-  static const auto dictionary = testDictionary("[$Tld]\ncom\nnet\nuk\nco.uk\n[$Tld2]\ncom\n");
+  static const auto dictionary = testDictionary("[$Tld]\ncom\nnet\nim\nuk\nco.uk\n[$Tld2]\ncom\n");
   std::string text(given);
   std::vector<std::string> urls;
   WBLOCK rest = writable(text);
@@ -39,6 +39,13 @@ TEST(FindUrl, FindsUrlsInText) {
       {"go to ...AB.com (/a)", "AB.com/a"},
       {"go to \xC9t\xE9.com", "\xC9t\xE9.com"},
       {"go to AB.com? Yes", "AB.com"},
+      {"go to AB. com", "AB.com"},
+      {"go to AB.\r\ncom", "AB.com"},
+      {"go to Ab . Com", "Ab.Com"},
+      {"go to AB. COM", "AB.COM"},
+      {"go to www. Ab. Com", "www.Ab.Com"},
+      {"go to AB.com. Net is better", "AB.com"},
+      {"go to AB.com. I'm there", "AB.com"},
       {"see http://www%2eAB%2Ecom/x", "http://www%2eAB%2Ecom/x"},
       {"http://AB.com/x!%IMG%! a", "http://AB.com/x"},
       {"http://AB.com!%CID%!", "http://AB.com"},
@@ -68,6 +75,8 @@ TEST(FindUrl, PassesOverOtherText) {
                            "com. net",
                            "will work. Net? So",
                            "right. Net/so",
+                           "seu contacto.\r\nCom os melhores cumprimentos",
+                           "SEU CONTACTO.\r\nCOM OS MELHORES CUMPRIMENTOS",
                            "Bis bald.\r\nCom\xFCn",  // accented letters are no gaps
                            "Danke. C\xF6om",
                            "bald. \xC9 com",

@@ -224,6 +224,7 @@ class InternalText {
     charset_.foreignInWords += foreign_;
     charset_.aheadOfName += aheadOfName_;
     charset_.aheadOfText += aheadOfText_;
+    charset_.syllables += syllables_;
   }
 
   void operator()(uint32_t cp) {
@@ -242,6 +243,7 @@ class InternalText {
                   BitChars[end_[-1]] & bitAlpha;
     } else {
       others_ += cp >= 0x3000 && cp < 0xE000;
+      syllables_ += (cp >= 0x3040 && cp < 0x3100) || (cp >= 0xAC00 && cp < 0xD7A4);
     }
     uint8_t* const behind = AppendCharacter(cp, source_.ptr, end_);
     if (behind == end_ && charset_.isHtml)
@@ -268,7 +270,7 @@ class InternalText {
   const WBLOCK source_;
   uint8_t* end_;
   uint32_t greek_ = 0, cyrillic_ = 0, foreign_ = 0, others_ = 0;
-  uint32_t aheadOfName_ = 0, aheadOfText_ = 0;
+  uint32_t aheadOfName_ = 0, aheadOfText_ = 0, syllables_ = 0;
   bool hasMarks_ = false;
 };
 
@@ -564,6 +566,7 @@ void TCharset::addZoneCounts(const TCharset& other) {
   foreignInWords += other.foreignInWords;
   aheadOfName += other.aheadOfName;
   aheadOfText += other.aheadOfText;
+  syllables += other.syllables;
 }
 
 bool TCharset::checkZone(uint32_t zone) const {

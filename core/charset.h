@@ -41,6 +41,7 @@ struct TCharset {
   uint32_t foreignInWords = 0;  // and those that stand in Latin words
   // Those that have one, ahead of the first that has none, and of the first that is more than a name.
   uint32_t aheadOfName = 0, aheadOfText = 0;
+  uint32_t syllables = 0;  // of Japanese and Korean, which say less than an ideograph
 
   DirectionMarks directionMarks = dmDropped;
   bool hasDirectionMarks = false;  // some were kept, and no other byte of the text looks like one

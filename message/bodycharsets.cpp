@@ -66,7 +66,7 @@ uint32_t lettersAbove(TBLOCK text, const TCharset& charset, const uint8_t*& fore
 }
 
 LatinLetters countLatin(TBLOCK text, const TCharset& charset) {
-  constexpr uint32_t shortest = 4;  // shorter words are often look-alikes alone
+  constexpr uint32_t shortest = 2;  // single letters are often look-alikes
   const uint32_t latin = less(countLetters(text), charset.zones[zCyrillic] + charset.zones[zGreek]);
   const uint8_t* foreign = nullptr;
   LatinLetters found{.above = std::min(latin, lettersAbove(text, charset, foreign))};
@@ -106,6 +106,7 @@ void noteLatinLetters(const TQXMSG& message, BodyFacts& body) {
   const std::string shown = std::string(body.content.view()) + "\r\n" + body.unsure;
   const std::string read = withShortLinks(toBlock(shown));
   body.latin = countLatin(toBlock(read), body.textCharset);
+  body.latin.inSubject = countLatin(message.header.hdrSubject, message.header.subjectCharset).inWords;
   body.latin.inLinks = countLetters(toBlock(shown)) - countLetters(toBlock(read));
   body.hasFirmSignature = hasSignature(body.content, message.mailboxes.fromMailbox.domain);
 }

@@ -168,9 +168,10 @@ struct FactsOfHeader {
 struct LatinLetters {
   bool hasForeign = false;  // some word is in another script
   uint32_t above = 0;       // the text in this script, which may have a name before; all letters without one
-  uint32_t inWords = 0;     // in words of some length, since short ones may be look-alikes of others
+  uint32_t inWords = 0;     // in words, since single letters may be look-alikes of others
   uint32_t below = 0;       // those of them that stand below
   uint32_t inLinks = 0;     // not counted above
+  uint32_t inSubject = 0;   // in its words
 };
 
 struct BodyFacts {

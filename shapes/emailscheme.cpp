@@ -122,7 +122,7 @@ int CheckForgedMailBox(const TMAILBOX& mailbox) {
   const TBLOCK local = UserOf(mailbox.address);
   if (local.len <= 5 || !local.all(bitAlpha | bitDigit) || isAny(local.back(), bitDigit) ||
       TBLOCK::BlockContainsStr(local, "web") || TBLOCK::BlockContainsStr(local, "mail") ||
-      CheckCommonEmail(mailbox))
+      TBLOCK::BlockContainsStr(local, "helpdesk") || CheckCommonEmail(mailbox))
     return 0;
 
   const int unknown = BadSeqCount(local);

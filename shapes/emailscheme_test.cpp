@@ -65,7 +65,8 @@ TEST(CheckForgedMailBox, TellsWhy) {
     const char *name, *address, *shape;
     int reason;
   } cases[] = {
-      {"John Smith", "qzxwv", "", 0},  // too short to tell
+      {"John Smith", "qzxwv", "", 0},          // too short to tell
+      {"John Smith", "cmecfhelpdesk", "", 0},  // of an office
       {"John Smith", "qzxwvkjq9", "", 0},
       {"John Smith", "qzxwv.kjq", "", 0},
       {"John Smith", "webqzxwvk", "", 0},
