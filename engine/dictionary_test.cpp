@@ -288,6 +288,13 @@ TEST(Dictionary, LetsHonestLettersPassInEveryForm) {
        "Our lottery!",
        "If you have won, claim your prize at the bar. All about it: "
        "<a href=\"https://riverbend.github.io/club\">https://riverbend.github.io/club</a>"},
+      {"a club's poster with a form on the web, recipients hidden",
+       "From: Tom Kerr <tom@riverside.com>\r\nTo: undisclosed-recipients:;\r\nMessage-ID: "
+       "<12@riverside.com>\r\n",
+       "Summer party!",
+       "Who brings a salad? <a href=\"https://forms.gle/Qx8HfUo2\">https://forms.gle/Qx8HfUo2</a><br>"
+       "We meet on Saturday behind the church. If it rains, we meet in the gym.<img "
+       "src=\"cid:poster\">"},
       {"a letter passed on by a phone that doesn't name it in the header",
        "From: Ann Berg <ann@bergs.com>\r\nTo: info@host.com\r\nMessage-ID: <11@bergs.com>\r\n",
        "Fwd: Our lottery!", "Greetings! If you have won, claim your prize."},
@@ -322,6 +329,7 @@ TEST(Dictionary, LetsHonestLettersPassInEveryForm) {
 
 // Many a sign of spam is a habit of honest people, too, in another form.
 TEST(Dictionary, TellsSignsOfSpamFromHabits) {
+  const std::string page = "To: a@b.com\nContent-Type: text/html\n\n<html><body>Hello";
   const struct {
     SectionName section;
     const char* sign;
@@ -359,6 +367,39 @@ TEST(Dictionary, TellsSignsOfSpamFromHabits) {
        {"From: USPS <delivery@mysteryboxbyusps.com>", "From: BARBARA <director@b.com>"},
        {"From: MARTIN DUPONT <mdupont@b.com>", "From: USPS <delivery@mail.usps.com>",
         "From: DUPONT SARL <info@ets-dupont.com>"}},
+      {"Known-GroupRegex",
+       "Sender-Exclaims",
+       {"From: Sale! <a@b.com>", "From: \"Sale!! Now\" <a@b.com>"},
+       {"From: FRITZ!Box <a@b.com>", "From: Ann Hill | Hill School <a@b.com>"}},
+      {"Known-GroupRegex",
+       "Subject-Exclaims",
+       {"Subject: You won!", "Subject: !Last chance"},
+       {"Subject: News of your FRITZ!Box"}},
+      {"Known-GroupRegex",
+       "Home-Relay",
+       {"Received: from pc (cable-198-51-100-7.isp.com [198.51.100.7]) by mx.host.com with SMTP"},
+       {"Received: from mail (mail02.telecable.com [198.51.100.7]) by mx.host.com with SMTP",
+        "Received: from mail (mx.dynamo-club.com [198.51.100.7]) by mx.host.com with SMTP"}},
+      {"=HeaderRegex",
+       "Sender-Names-Another",
+       {"From: \"info@bank.com\" <a@b.com>", "From: \"Bank (info@bank.com)\" <a@b.com>\nReply-To: a@b.com"},
+       {"From: \"Hill Ltd (info@hill.com)\" <a@bills.com>\nReply-To: Hill Ltd <info@hill.com>",
+        "From: \"'ann@hill.com' via Bills\" <a@bills.com>\nReply-To: ann@hill.com",
+        "From: \"info@hill.com\" <noreply@web.hill.com>"}},
+      {"=SpamRegex",
+       "Program-Without-Id",
+       {"From: a@b.com\nX-Mailer: Microsoft Outlook 16.0\nX-Priority: 1\n\nhttp://b.com/"},
+       {"From: a@b.com\nX-Priority: 1\n\nhttp://b.com/"}},
+      {"Page",
+       "Made",
+       {page + "<img src=http://b.com/a.png>", page + "<table><tr><td><a href=http://b.com/>Buy</a></table>"},
+       {page + "<img src=cid:poster>", page + "<img src='data:image/png;base64,iVBORw0KGgo='>",
+        page + "<img src=https://ssl.gstatic.com/docs/icon.png><a href=https://docs.google.com/d/1>Notes</a>",
+        page + "<table><tr><td><a href=mailto:ann@b.com>ann@b.com</a></table>"}},
+      {"Leads",
+       "Open-Host",
+       {"To: a@b.com\n\nhttps://bit.ly/x", "To: a@b.com\n\nhttps://docs.google.com/drawings/x"},
+       {"To: a@b.com\n\nhttps://forms.gle/x", "To: a@b.com\n\nhttps://docs.google.com/forms/x"}},
       {"=SpamRegex",
        "Random-Word-End",
        {"To: a@b.com\n\nHello\nmcmfkhcpedgetqj"},
