@@ -88,7 +88,7 @@ class KeywordSearch {
   struct NextFit {
     uint32_t from, at;
     bool fits = false, tips = false;  // at `at`
-    uint32_t behind = 0;              // its last word there
+    uint32_t behind = 0;              // the place behind its words there
   };
   std::unordered_map<uint32_t, NextFit> next_;  // by index in the image's term table
   uint32_t work_ = 0;                           // that isn't paid for yet
