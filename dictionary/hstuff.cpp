@@ -9,6 +9,7 @@
 #include "core/compare.h"
 #include "core/lasting.h"
 #include "dictionary/domainwords.h"
+#include "dictionary/patternlist.h"
 #include "dictionary/regexfields.h"
 #include "dictionary/ruleneeds.h"
 #include "dictionary/tqexpr.h"
@@ -23,6 +24,8 @@ constexpr TQKFILE kNoImage{{'Q', 'X', 'K', 'W'}, 60, 60, 0, 60, 0, 60, 0, 60, 0,
 // put in their places.
 constexpr uint32_t kMaxListDepth = 8;
 constexpr uint32_t kMaxListLines = 1 << 16;
+
+constexpr uint32_t kFewStrings = 64;  // that are compared in turn
 
 HSTUFF::Lines linesOf(const TQKFILE& image, const TQKSECTION& section) {
   const TQKLINE* first = image.lines() + section.firstLine;
@@ -42,6 +45,16 @@ std::vector<uint64_t> spellingsOfWords(const TQKFILE& image) {
   for (uint32_t i = 0; i < image.wordCount; ++i)
     spellings.push_back(neededSpelling(image.word(image.words()[i])));
   return spellings;
+}
+
+// Of a line "pattern" or "label|pattern".
+TBLOCK patternOf(TBLOCK line) {
+  const int64_t bar = line.find('|');
+  return bar < 0 ? line : line.from(static_cast<uint32_t>(bar) + 1);
+}
+
+bool fitsPattern(TBLOCK text, TBLOCK pattern) {
+  return !pattern.empty() && matchStarPattern(text, pattern);
 }
 
 const TQKLINE* lineIn(const HASHTAB* table, TBLOCK key) {
@@ -81,6 +94,11 @@ struct HSTUFF::Index {
       if (section.kind == kwKeywords)
         bySection[i].keys = std::make_unique<KeyIndex>(image, section, termLetters, marks);
       if (section.kind == kwRules) bySection[i].rules = rulesByName(section);
+      if (section.kind == kwStrings && !(section.flags & kwHashed) && section.lineCount > kFewStrings) {
+        bySection[i].patterns = std::make_unique<PatternList>(fitsPattern);
+        for (const TQKLINE& line : linesOf(image, section))
+          bySection[i].patterns->append(patternOf(image.lineText(line)).trimmed());
+      }
       if (section.flags & kwHashed && !section.hasDigests()) {
         bySection[i].texts = hashLines(section, HASHTAB::asciiLower);
         const auto hasAccents = [&](const TQKLINE& line) { return !isAscii(image.lineText(line)); };
@@ -108,7 +126,8 @@ struct HSTUFF::Index {
   // What only some kinds of sections have.
   struct Extras {
     std::unique_ptr<HASHTAB> texts;
-    std::unique_ptr<HASHTAB> names;  // the same lines with their accents, if they have any
+    std::unique_ptr<HASHTAB> names;         // the same lines with their accents, if they have any
+    std::unique_ptr<PatternList> patterns;  // of many strings with stars
     std::unique_ptr<KeyIndex> keys;
     std::vector<Member> members;
     std::vector<WordGroup> groups;
@@ -335,6 +354,21 @@ const TQKLINE* HSTUFF::findFirstHashed(const SectionName& section, const TBLOCKV
   for (TBLOCK item : items)
     if (const TQKLINE* line = findHashed(found, item)) return line;
   return nullptr;
+}
+
+bool HSTUFF::fitsLabelled(TBLOCK text, const TQKLINE& line) const {
+  return fitsPattern(text, patternOf(lineText(line)));
+}
+
+const TQKLINE* HSTUFF::findLabelled(const TQKSECTION* section, TBLOCK text) const {
+  if (const PatternList* const patterns = index_->extras(section).patterns.get()) {
+    const std::optional<uint32_t> found = patterns->findIndex(text);
+    return found ? lines(section).begin() + *found : nullptr;
+  }
+  const Lines all = lines(section);
+  const TQKLINE* const found =
+      std::ranges::find_if(all, [&](const TQKLINE& line) { return fitsLabelled(text, line); });
+  return found == all.end() ? nullptr : found;
 }
 
 void HSTUFF::getVersion(STR& out) const {

@@ -123,6 +123,7 @@ class HSTUFF {
   const TQKLINE* searchString(const TQKSECTION* section, TBLOCK text) const;  // for other programs
   // Whether a text fits a line "pattern" or "label|pattern".
   bool fitsLabelled(TBLOCK text, const TQKLINE& line) const;
+  const TQKLINE* findLabelled(const TQKSECTION* section, TBLOCK text) const;  // the first that it fits
   // The name of the first line "name: pattern" that fits; empty without one.
   TBLOCK matchFirstNamedLine(const SectionName& section, TBLOCK text) const;
 

@@ -3,13 +3,16 @@
 #include <algorithm>
 #include <utility>
 
+#include "core/purse.h"
 #include "core/words.h"
 #include "dictionary/keywordword.h"
 
 namespace {
 
-constexpr uint32_t kNearWords = 21;  // ">" looks at the next word and the 20 behind it
-constexpr uint16_t kMaxMatches = 3;  // of a line in one search
+constexpr uint32_t kNearWords = 21;   // ">" looks at the next word and the 20 behind it
+constexpr uint32_t kComparison = 16;  // costs so much more than a look at a word
+constexpr uint32_t kBatch = 4096;     // of work that is paid for at once
+constexpr uint16_t kMaxMatches = 3;   // of a line in one search
 
 bool isEmail(TBLOCK word) {
   TBLOCK local;
@@ -98,7 +101,7 @@ uint32_t KeywordSearch::compare(TBLOCK keyword, uint64_t spelling, uint32_t opti
 
 // Fits the alternative's words to those from `place` on and moves it behind them.
 bool KeywordSearch::fitsAlternative(const TQKALT& alternative, uint32_t options, uint32_t& place,
-                                    bool& tips) const {
+                                    bool& tips) {
   uint32_t at = place, found = 0;
   bool maySkip = false;
   const TQKWORD* const words = image_.words() + alternative.first;
@@ -117,6 +120,7 @@ bool KeywordSearch::fitsAlternative(const TQKALT& alternative, uint32_t options,
     const bool retry = std::exchange(maySkip, false) && at + 1 < words_.count();
     const uint64_t spelling = spellings_[word - image_.words()];
     uint32_t next = at;
+    work_ += kComparison;
     uint32_t flags = compare(keyword, spelling, options, next);
     if (!flags && retry) flags = compare(keyword, spelling, options, next = at + 1);
     if (flags)
@@ -130,17 +134,32 @@ bool KeywordSearch::fitsAlternative(const TQKALT& alternative, uint32_t options,
   return alternative.count;
 }
 
-// Fits the term at the first word from `place` up to `end` where it can begin.
-bool KeywordSearch::fitsTerm(const TQKTERM& term, uint32_t end, uint32_t options, uint32_t& place,
-                             bool& tips) {
-  const NeededLetters letters = termLetters_[&term - image_.terms()].with(options);
+// Fits the term to the words from `place` on and moves it behind them.
+bool KeywordSearch::fitsTerm(const TQKTERM& term, uint32_t options, uint32_t& place, bool& tips) {
+  if (place >= words_.count()) return false;
+  ++work_;
+  if (!termLetters_[&term - image_.terms()].with(options).in(known_.at(place).letters)) return false;
   const TQKALT* const alternatives = image_.alternatives() + term.first;
-  for (; place < end; ++place) {
-    if (!letters.in(known_.at(place).letters)) continue;
-    for (uint32_t i = 0; i < term.count; ++i)
-      if (fitsAlternative(alternatives[i], options, place, tips)) return true;
-  }
+  for (uint32_t i = 0; i < term.count; ++i)
+    if (fitsAlternative(alternatives[i], options, place, tips)) return true;
   return false;
+}
+
+// The same at the first word from `place` up to `end` where it can begin. Starts that are near each other,
+// and the blocks of a text, ask for the same words again.
+bool KeywordSearch::fitsNext(const TQKTERM& term, uint32_t end, uint32_t options, uint32_t& place,
+                             bool& tips) {
+  const auto number = static_cast<uint32_t>(&term - image_.terms());
+  NextFit& next = next_.try_emplace(number, NextFit{place, place}).first->second;
+  if (place < next.from || place > next.at) next = {place, place};
+  for (; !next.fits && next.at < end; next.at += !next.fits) {
+    next.behind = next.at;
+    next.fits = fitsTerm(term, options, next.behind, next.tips);
+  }
+  if (!next.fits || next.at >= end) return false;
+  place = next.behind;
+  tips |= next.tips;
+  return true;
 }
 
 KeywordSearch::Fit KeywordSearch::fits(const TQKLINE& line, uint32_t start) {
@@ -148,17 +167,18 @@ KeywordSearch::Fit KeywordSearch::fits(const TQKLINE& line, uint32_t start) {
   if (count.match && (!(line.flags & KWLINEFLAGMULTI) || count.match >= kMaxMatches)) return no;
   if (count.failedSearch == number_) return no;
   if (line.flags & KWLINEFLAGSTRING || !line.count || line.count > words_.count()) return no;
+  if (work_ >= kBatch) Purse::pay(std::exchange(work_, 0));
+  const uint32_t options = line.flags & KWLINEFLAGMATCH;
   uint32_t place = start;
   bool tips = false, anywhere = false;
   const TQKTERM* const terms = image_.terms() + line.first;
   for (const TQKTERM* term = terms; term != terms + line.count; ++term) {
-    uint32_t end = std::min(place + (term->op == '>' ? kNearWords : 1), words_.count());
-    if (term->op == ',') {
-      anywhere = true;
-      place = 0;
-      end = words_.count();
-    }
-    if (fitsTerm(*term, end, line.flags & KWLINEFLAGMATCH, place, tips) && (tips || !tipsOnly_)) continue;
+    anywhere |= term->op == ',';
+    if (term->op == ',') place = 0;
+    const uint32_t end = std::min(term->op == ',' ? -1u : place + kNearWords, words_.count());
+    const bool found =
+        term->op == '+' ? fitsTerm(*term, options, place, tips) : fitsNext(*term, end, options, place, tips);
+    if (found && (tips || !tipsOnly_)) continue;
     // From a term that may stand anywhere on, every start gives the same.
     if (anywhere) count.failedSearch = number_;
     return no;

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <span>
+#include <unordered_map>
 #include <vector>
 
 #include "dictionary/tqxdico.h"
@@ -65,8 +66,9 @@ class KeywordSearch {
  private:
   enum Fit { no, plain, tolerant };
   Fit fits(const TQKLINE& line, uint32_t start);
-  bool fitsTerm(const TQKTERM& term, uint32_t end, uint32_t options, uint32_t& place, bool& tips);
-  bool fitsAlternative(const TQKALT& alternative, uint32_t options, uint32_t& place, bool& tips) const;
+  bool fitsTerm(const TQKTERM& term, uint32_t options, uint32_t& place, bool& tips);
+  bool fitsNext(const TQKTERM& term, uint32_t end, uint32_t options, uint32_t& place, bool& tips);
+  bool fitsAlternative(const TQKALT& alternative, uint32_t options, uint32_t& place, bool& tips);
   uint32_t compare(TBLOCK keyword, uint64_t spelling, uint32_t options, uint32_t& place) const;
   void count(const TQKLINE& line, Fit fit);
   template <class Matches>
@@ -81,4 +83,13 @@ class KeywordSearch {
   const TBLOCK reference_;
   const bool tipsOnly_;
   uint16_t number_;  // of the search for a section
+
+  // What is known of a term that needn't stand at once: it fits nowhere from `from` up to `at`.
+  struct NextFit {
+    uint32_t from, at;
+    bool fits = false, tips = false;  // at `at`
+    uint32_t behind = 0;              // the place behind its words there
+  };
+  std::unordered_map<uint32_t, NextFit> next_;  // by index in the image's term table
+  uint32_t work_ = 0;                           // that isn't paid for yet
 };

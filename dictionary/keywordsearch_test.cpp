@@ -4,6 +4,8 @@
 
 #include <string>
 
+#include "core/purse.h"
+#include "core/testing.h"
 #include "core/words.h"
 #include "dictionary/testdictionary.h"
 
@@ -129,6 +131,19 @@ TEST_F(Keywords, RepeatedWordsTakeLinearTime) {
   for (int i = 0; i < 200000; ++i) text += "money ";
   EXPECT_EQ(count(text + "free"), 3);
   EXPECT_EQ(count(text + "free lunch"), 6);
+}
+
+TEST_F(Keywords, BlocksOfATextPayOnceForItsWords) {
+  constexpr uint32_t count = 100'000, block = 300;
+  load("money,free\nmoney>free\n");
+  const SearchedWords searched(words(repeated("money ", 6 * count)));
+  KeywordSearch search(dico_, searched);
+  Purse purse(30 * count);
+  EXPECT_TRUE(purse.spendOn([&] {
+    for (uint32_t first = 0; first < count; first += block)
+      search.find(dico_->sectionByName("Words"), {first, first + block});
+  }));
+  EXPECT_LT(purse.left(), 20 * count);
 }
 
 TEST(GetWordKey, IgnoresCaseAccentsDigitsAndSigns) {

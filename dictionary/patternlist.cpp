@@ -31,12 +31,18 @@ void forRows(TBLOCK text, Visit visit) {
   }
 }
 
+// The longest piece between stars, which a text must contain.
+TBLOCK lettersOf(TBLOCK pattern) {
+  TBLOCK longest;
+  while (!pattern.empty())
+    if (const TBLOCK piece = TBLOCK::BlockBeforeChar(pattern, '*'); piece.len > longest.len) longest = piece;
+  return longest;
+}
+
 }  // namespace
 
 void PatternList::append(TBLOCK pattern) {
-  TBLOCK letters = pattern;
-  if (!letters.empty() && letters.front() == '*') letters.advance(1);
-  if (!letters.empty() && letters.back() == '*') --letters.len;
+  const TBLOCK letters = lettersOf(pattern);
   const uint32_t number = patterns_.count() + 1;
   pairs_.resize(number);
   before_.resize(number);
@@ -60,7 +66,7 @@ void PatternList::empty() {
   rows_.clear();
 }
 
-TBLOCK PatternList::find(TBLOCK text) const {
+std::optional<uint32_t> PatternList::findIndex(TBLOCK text) const {
   if (rows_.empty()) return {};
   const uint64_t missing = ~pairsOf(text);
   uint32_t first = UINT32_MAX;
@@ -79,5 +85,5 @@ TBLOCK PatternList::find(TBLOCK text) const {
       searched[row] = true;
     });
   }
-  return first == UINT32_MAX ? TBLOCK{} : patterns_[first - 1];
+  return first == UINT32_MAX ? std::nullopt : std::optional(first - 1);
 }

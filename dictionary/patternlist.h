@@ -1,8 +1,8 @@
-// PatternList: a list of patterns with stars (see TBLOCK::BlockMatchBuf), made to be asked about thousands of
-// texts, however long it is.
+// PatternList: a list of patterns with stars, made to be asked about thousands of texts, however long it is.
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <vector>
 
 #include "core/compare.h"
@@ -19,7 +19,11 @@ class PatternList {
   uint32_t count() const { return patterns_.count(); }
   TBLOCK operator[](uint32_t i) const { return patterns_[i]; }
   // The first pattern that fits; empty without one.
-  TBLOCK find(TBLOCK text) const;
+  TBLOCK find(TBLOCK text) const {
+    const std::optional<uint32_t> found = findIndex(text);
+    return found ? patterns_[*found] : TBLOCK{};
+  }
+  std::optional<uint32_t> findIndex(TBLOCK text) const;
 
  private:
   // Each pattern stands in one row, by its number from 1 on. Row 0 is compared with all texts: it has the

@@ -22,7 +22,7 @@ bool HSTUFF::matchSection(const TQKSECTION* section, TBLOCK text, const TQKLINE*
     else if (section->flags & kwHashed)
       found = hashedFind(section, text);
     else if (section->kind == kwStrings)
-      found = firstLine(lines(section), [&](const TQKLINE& l) { return fitsLabelled(text, l); });
+      found = findLabelled(section, text);
     else if (section->kind == kwNamedRegexes)
       found = compareNamedRegex(section, text);
     else
@@ -33,12 +33,6 @@ bool HSTUFF::matchSection(const TQKSECTION* section, TBLOCK text, const TQKLINE*
 }
 
 // --- Strings ---
-
-bool HSTUFF::fitsLabelled(TBLOCK text, const TQKLINE& line) const {
-  TBLOCK pattern = lineText(line);
-  if (const int64_t bar = pattern.find('|'); bar >= 0) pattern.advance(static_cast<uint32_t>(bar) + 1);
-  return !pattern.empty() && matchStarPattern(text, pattern);
-}
 
 const TQKLINE* HSTUFF::searchString(const TQKSECTION* section, TBLOCK text) const {
   if (!section || section->kind != kwStrings || text.empty()) return nullptr;

@@ -9,7 +9,10 @@ std::string textOf(const HSTUFF& index, const TQKLINE* line) {
 }
 
 TEST(SectionMatch, EveryKindOfSection) {
-  const auto index = testDictionary(
+  std::string many = "[#Many]\n";
+  for (int i = 0; i < 100; ++i) many += "text" + std::to_string(i) + '\n';
+  many += "Gift|*free*\nbe*in\n*\n";
+  const std::string few =
       "[#Strings]\nGift|*free*\nempty|\nplain\n"
       "[$Hashed]\nprix\n"
       "[!Patterns]\n(unclosed\n(?i)^re:\n"
@@ -17,13 +20,18 @@ TEST(SectionMatch, EveryKindOfSection) {
       "[*Digests]\nSecret\n"
       "[@Sorted]\nOne\nTwo\nThree\nFour\nFive\n"
       "[Words]\nword\n"
-      "[^Rules]\nR:Subject=x\n");
+      "[^Rules]\nR:Subject=x\n";
+  const auto index = testDictionary((few + many).c_str());
   const struct {
     const char *section, *text, *line;
   } cases[] = {
       {"Strings", "A FREE gift", "Gift|*free*"},
       {"Strings", "Plain", "plain"},
       {"Strings", "Gift", "none"},
+      {"Many", "A FREE gift", "Gift|*free*"},
+      {"Many", " Begin ", "be*in"},
+      {"Many", "Text99", "text99"},
+      {"Many", "text", "*"},
       {"Hashed", "PR\xCFX", "prix"},
       {"Hashed", "prix*", "none"},
       {"Patterns", "Re: hello", "(?i)^re:"},

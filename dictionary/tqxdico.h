@@ -3,8 +3,8 @@
 //
 // Who matches what:
 // - HSTUFF, the index that all scans share, answers what needs no counters: whether a text fits a section
-//   (sectionmatch.cpp, hstuff.cpp for hashed ones), a name or pattern for a text, one word against keyword
-//   lines (matchblock.cpp).
+//   (sectionmatch.cpp, hstuff.cpp for hashed ones and long lists), a name or pattern for a text, one word
+//   against keyword lines (matchblock.cpp).
 // - TQXDICO asks it and counts the lines that fitted, so that the sum of a section can be told afterwards:
 //   texts (tqxdico_match.cpp), a text in any kind of section (scanblock.cpp), words written broken
 //   (brokenwords.cpp).

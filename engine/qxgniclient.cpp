@@ -8,6 +8,7 @@
 #include <charconv>
 
 #include "compiler/qxlzma.h"
+#include "core/purse.h"
 #include "dictionary/hostfile.h"
 #include "message/fieldwriters.h"
 #include "network/openssluse.h"
@@ -23,6 +24,7 @@ constexpr int32_t kHighestRate = 10'000;
 constexpr int32_t kMostAnnounced = 200;     // recipients that count without being known
 constexpr uint32_t kMostRecipients = 1000;  // that count
 constexpr uint32_t kRecordSize = 131'054;
+constexpr uint32_t kForPacking = 5000;  // is paid beside what copies of the record cost
 
 // Of a line "192.0.2.1:9000".
 std::optional<sockaddr_in> addressOf(TBLOCK port) {
@@ -101,9 +103,18 @@ int32_t millisecondsSince(WCLK& start) {
   return std::max(0, static_cast<int32_t>(seconds) * 1000 + fraction);
 }
 
+// The lines that all reports of a message have at their end.
+BLOCK fieldsOf(const TQXMSG& message) {
+  BLOCK fields(kRecordSize);
+  KVData lines(fields);
+  writeRegexFields(message, "QXGNI-Fields", lines);
+  lines.finish();
+  return fields;
+}
+
 // A report that tells a number of recipients, the first by its index; behind the last comes the first again.
 BLOCK reportOf(const TQXMSG& message, TBLOCK source, int32_t milliseconds, uint32_t firstRecipient,
-               uint32_t recipients) {
+               uint32_t recipients, TBLOCK fields) {
   const MailboxFacts& mailboxes = message.mailboxes;
   const TBLOCK userId = toBlock("UserId");
   BLOCK record(kRecordSize);
@@ -116,8 +127,10 @@ BLOCK reportOf(const TQXMSG& message, TBLOCK source, int32_t milliseconds, uint3
     lines.writeBlock(userId, mailboxes.fromUserId.block());
   for (uint32_t i = 0; i < recipients; ++i)
     lines.writeBlock(userId, mailboxes.toUserId[(firstRecipient + i) % mailboxes.toUserId.count()].block());
-  writeRegexFields(message, "QXGNI-Fields", lines);
   lines.finish();
+  if (const uint32_t room = record.capacity() - record.length(); fields.len > room)
+    for (fields.len = room; !fields.empty() && fields.back() != '\n';) --fields.len;  // whole lines
+  record.add(fields.ptr, fields.len);
   return record;
 }
 
@@ -157,13 +170,16 @@ void QxgniClient::send(const TQXMSG& message, WCLK start) {
   const TBLOCK name = TBLOCK::BlockBeforeChar(rateText, '@');
   const int32_t rate = std::clamp(numberIn(rateText, kWholeReport), -kHighestRate, kHighestRate);
 
+  std::optional<BLOCK> fields;
   uint32_t sent = 0, first = 0;
   for (uint32_t left = recipients;; --left) {
     for (uint32_t due = takeDue(rate); due; --due, ++sent) {
       if (!sent && ids) first = left % ids;
       const uint32_t told = left ? sent < ids : ids;
-      sendReport(reportOf(message, name, millisecondsSince(start), left ? first + sent : 0, told),
-                 message.rules.hold("No-cryptedQXGNI"));
+      if (!fields) fields = fieldsOf(message);
+      sendReport(
+          reportOf(message, name, millisecondsSince(start), left ? first + sent : 0, told, fields->block()),
+          message.rules.hold("No-cryptedQXGNI"));
     }
     if (left <= 1) break;
   }
@@ -178,6 +194,7 @@ uint32_t QxgniClient::takeDue(int32_t rate) {
 }
 
 void QxgniClient::sendReport(BLOCK record, bool plain) const {
+  Purse::pay(kForPacking);
   if (QXLZMA::Encode(record, 1) != QXLZMA::kOk) return;
   const std::optional<STR> datagram = plain ? STR(record.block()) : crypto_.frame(record.block());
   if (!datagram) return;

@@ -6,6 +6,8 @@
 #include <fstream>
 #include <thread>
 
+#include "core/purse.h"
+#include "core/testing.h"
 #include "engine/context.h"
 #include "engine/testhost.h"
 #include "engine/testreportservice.h"
@@ -159,6 +161,19 @@ TEST_F(QxgniClientTest, RecipientsAreToldTogetherOrOneByOne) {
   EXPECT_THAT(idsOf(recipients + "qxgni=host"), ElementsAre("abc"));
   EXPECT_THAT(idsOf(recipients), ElementsAre("a", "b", "c"));
   EXPECT_THAT(idsOf(recipients + "nb_rcptto=5"), ElementsAre("c", "a", "b", "", ""));
+}
+
+TEST_F(QxgniClientTest, ReportsPayForWhatTheyPack) {
+  use("[^QXGNI]\nrule: (Subject=.)\n[^QXGNI-Fields]\nLine: Lines=.\n");
+  const auto isEnoughFor = [this](const std::string& text) {
+    message.Init(nullptr, dictionary, nullptr);
+    message.setParams("nb_rcptto=20");
+    message.read(mail + text);
+    return Purse::forText(1'000'000).spendOn([this] { client.send(message, {}); });
+  };
+  EXPECT_TRUE(isEnoughFor("More\r\n"));
+  EXPECT_THAT(service.reports(), SizeIs(20));
+  EXPECT_FALSE(isEnoughFor(repeated("More\r\n", 1 << 17)));
 }
 
 TEST_F(QxgniClientTest, AnalysisTimeSurvivesClocksThatJump) {
