@@ -246,10 +246,12 @@ class InternalText {
       syllables_ += (cp >= 0x3040 && cp < 0x3100) || (cp >= 0xAC00 && cp < 0xD7A4);
     }
     uint8_t* const behind = AppendCharacter(cp, source_.ptr, end_);
-    if (behind == end_ && charset_.isHtml)
-      *end_++ = kNothing;
-    else
+    if (behind != end_) {
       end_ = behind;
+      if (cp >= 0x530 && cp < 0x1D00) settleWord();
+    } else if (charset_.isHtml) {
+      *end_++ = kNothing;
+    }
   }
   // The bytes from `in` on that are ASCII.
   void copyAscii(const uint8_t*& in, const uint8_t* end) { ::copyAscii(in, end, end_); }
@@ -266,9 +268,28 @@ class InternalText {
     *end_++ = mark;
   }
 
+  // Behind a character of Armenian, Cherokee and the like. Some of their letters look Latin, but beside others
+  // of a word that don't they disguise nothing.
+  void settleWord() {
+    uint8_t& last = end_[-1];
+    if (last != CHUNK && !(BitChars[last] & bitAlpha)) return;
+    if (wordEnd_ != &last) {
+      word_ = &last;
+      isWordForeign_ = false;
+    }
+    wordEnd_ = end_;
+    if (isWordForeign_)
+      last = CHUNK;
+    else if (last == CHUNK)
+      std::fill(word_, end_, CHUNK);
+    isWordForeign_ = last == CHUNK;
+  }
+
   TCharset& charset_;
   const WBLOCK source_;
   uint8_t* end_;
+  uint8_t *word_ = nullptr, *wordEnd_ = nullptr;
+  bool isWordForeign_ = false;
   uint32_t greek_ = 0, cyrillic_ = 0, foreign_ = 0, others_ = 0;
   uint32_t aheadOfName_ = 0, aheadOfText_ = 0, syllables_ = 0;
   bool hasMarks_ = false;

@@ -229,6 +229,19 @@ TEST(Charset, CountsAndReplacesMarkers) {
   EXPECT_EQ(sum.zones[1], 202u);
 }
 
+// Half of the Armenian letters look Latin.
+TEST(Charset, WordsOfOtherScriptsAreNoLatinOnesInDisguise) {
+  const auto converted = [](std::string text) {
+    TCharset cs = named("utf-8");
+    text = toInternal(cs, text);
+    cs.zoneUpdate(writable(text));
+    return text + ' ' + std::to_string(cs.foreignInWords);
+  };
+  EXPECT_EQ(converted("\u0540\u0561\u0575\u0561\u057D\u057F\u0561\u0576 Ararat"), "???????? Ararat 0");
+  EXPECT_EQ(converted("v\u0585te h\u0585\u057Dse"), "vote house 0");
+  EXPECT_EQ(converted("p\u0561ypal"), "p?ypal 1");
+}
+
 TEST(Charset, TellsProminentZones) {
   const auto prominent = [](const std::array<uint32_t, 10>& counts) {
     TCharset cs;
