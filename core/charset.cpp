@@ -268,8 +268,8 @@ class InternalText {
     *end_++ = mark;
   }
 
-  // Behind a character of Armenian, Cherokee and the like. Some of their letters look Latin, but beside others
-  // of a word that don't they disguise nothing.
+  // Behind a character of Armenian, Cherokee and the like. Some of their letters look Latin, but beside
+  // others of a word that don't they disguise nothing.
   void settleWord() {
     uint8_t& last = end_[-1];
     if (last != CHUNK && !(BitChars[last] & bitAlpha)) return;
