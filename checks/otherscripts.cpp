@@ -151,7 +151,9 @@ bool isTranslated(const BodyFacts& body) {
   const uint64_t ideographs =
       charset.zones[zAsian] ? foreign - std::min<uint64_t>(foreign, charset.syllables) : 0;
   const uint64_t wanted = 2 * foreign + 4 * ideographs;
-  return 3 * (uint64_t{body.latin.above} + body.latin.below) >= wanted;
+  const uint64_t latin = uint64_t{body.latin.above} + body.latin.below;
+  constexpr uint64_t longerWord = 4;  // letters: it decides in a note of a few words
+  return 3 * (latin + std::min(latin / 3, longerWord)) >= wanted;
 }
 
 // Whether a Subject is in both languages, where half as many letters in Latin do, or stands above a letter in

@@ -70,6 +70,8 @@ TEST(OtherScripts, WhatIsSaidInLatinCountsWhereverItStands) {
       {"", note + english + link, ""},
       {"", "Дорогие жильцы!\r\nDear tenants,\r\n" + note + english + link, ""},
       {"", letter + english + link, "Cyrillic text (200)"},
+      {"", "Χριστουγεννιάτικο παζάρι\r\nChristmas bazaar", ""},
+      {"", "Χριστουγεννιάτικο παζάρι\r\nChristmas", "Greek text (200)"},
       {"",
        "由于管道维修，周四上午九点至下午一点将停水。请提前一晚储备几瓶水。\r\nClick here to get no more "
        "mail.",
