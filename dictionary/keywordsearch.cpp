@@ -10,7 +10,8 @@
 namespace {
 
 constexpr uint32_t kNearWords = 21;   // ">" looks at the next word and the 20 behind it
-constexpr uint32_t kComparison = 16;  // costs so much more than a look at a word
+constexpr uint32_t kLook = 2;         // is paid for a look at a word
+constexpr uint32_t kComparison = 16;  // and for comparing it
 constexpr uint32_t kBatch = 4096;     // of work that is paid for at once
 constexpr uint16_t kMaxMatches = 3;   // of a line in one search
 
@@ -141,7 +142,7 @@ bool KeywordSearch::fitsAlternative(const TQKALT& alternative, uint32_t options,
 // Fits the term to the words from `place` on and moves it behind them.
 bool KeywordSearch::fitsTerm(const TQKTERM& term, uint32_t options, uint32_t& place, bool& tips) {
   if (place >= words_.count()) return false;
-  payFor(1);
+  payFor(kLook);
   if (!termLetters_[&term - image_.terms()].with(options).in(known_.at(place).letters)) return false;
   const TQKALT* const alternatives = image_.alternatives() + term.first;
   for (uint32_t i = 0; i < term.count; ++i)
@@ -156,7 +157,10 @@ bool KeywordSearch::fitsNext(const TQKTERM& term, uint32_t end, uint32_t options
   const auto number = static_cast<uint32_t>(&term - image_.terms());
   NextFit& next = next_.try_emplace(number, NextFit{place, place}).first->second;
   if (place < next.from || place > next.at) next = {place, place};
+  const NeededLetters letters = termLetters_[number].with(options);
   for (; !next.fits && next.at < end; next.at += !next.fits) {
+    payFor(kLook);
+    if (!letters.in(known_.at(next.at).letters)) continue;
     next.behind = next.at;
     next.fits = fitsTerm(term, options, next.behind, next.tips);
   }
