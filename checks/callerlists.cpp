@@ -6,6 +6,7 @@
 #include "core/charset.h"
 #include "core/compare.h"
 #include "core/domainname.h"
+#include "core/purse.h"
 
 namespace {
 
@@ -64,6 +65,7 @@ bool isWhite(const TMAILBOX& sender, TBLOCK list) {
 }
 
 void checkRecipients(const TMAILBOXVECT& recipients, Evidence& evidence, TBLOCK entry, int32_t points) {
+  Purse::payForPatterns(recipients.count());
   for (const TMAILBOX& recipient : recipients) {
     if (!syntax::matchBuf(recipient.address, entry)) continue;
     STR label = "Copy to ";

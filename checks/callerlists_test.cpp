@@ -1,4 +1,5 @@
 #include "checks/checks.h"
+#include "core/purse.h"
 #include "message/stages.h"
 #include "message/testmessage.h"
 
@@ -66,6 +67,22 @@ TEST(CallerLists, WhiteEntriesHaveASubtotal) {
   checkCallerList(message, message.evidence, toBlock("-ann@*\n+ann@*\n"));
   EXPECT_EQ(message.evidence.subtotalA, -5000);
   EXPECT_EQ(message.evidence.subtotalB, 5000);
+}
+
+TEST(CallerLists, ManyRecipientsPayForALongList) {
+  std::string to = "To: ", list;
+  for (int i = 0; i < 10'000; ++i) {
+    to += std::to_string(i) + "@a.example, ";
+    list += "=ann@" + std::to_string(i) + ".example\n";
+  }
+  TestMessage message;
+  message.load((to + "\r\n\r\n").c_str());
+  message.parseHeader();
+  const auto isEnough = [&](TBLOCK some) {
+    return Purse::forText(Purse::kForText).spendOn([&] { checkCallerList(message, message.evidence, some); });
+  };
+  EXPECT_TRUE(isEnough(toBlock(list).first(20'000)));
+  EXPECT_FALSE(isEnough(toBlock(list)));
 }
 
 }  // namespace

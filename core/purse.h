@@ -61,6 +61,8 @@ class Purse {
   static void payForCopy(uint64_t bytes) {
     if (bytes >= kShortCopy) payForText(bytes * 4);
   }
+  // Pays for so many comparisons with short patterns: lists may be long, and be asked for each link.
+  static void payForPatterns(uint64_t count) { payForText(count * 8); }
   // What the open purse has left.
   static uint64_t room() { return open_ ? open_->left_ : UINT64_MAX; }
   static bool isOpen() { return open_; }

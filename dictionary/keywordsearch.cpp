@@ -10,7 +10,8 @@
 namespace {
 
 constexpr uint32_t kNearWords = 21;   // ">" looks at the next word and the 20 behind it
-constexpr uint32_t kComparison = 16;  // costs so much more than a look at a word
+constexpr uint32_t kLook = 2;         // is paid for a look at a word
+constexpr uint32_t kComparison = 16;  // and for comparing it
 constexpr uint32_t kBatch = 4096;     // of work that is paid for at once
 constexpr uint16_t kMaxMatches = 3;   // of a line in one search
 
@@ -99,6 +100,10 @@ uint32_t KeywordSearch::compare(TBLOCK keyword, uint64_t spelling, uint32_t opti
   return BlockCompareStarKeyword(words_[place], keyword, options, &words_, &place);
 }
 
+void KeywordSearch::payFor(uint32_t work) {
+  if ((work_ += work) >= kBatch) Purse::pay(std::exchange(work_, 0));
+}
+
 // Fits the alternative's words to those from `place` on and moves it behind them.
 bool KeywordSearch::fitsAlternative(const TQKALT& alternative, uint32_t options, uint32_t& place,
                                     bool& tips) {
@@ -120,7 +125,7 @@ bool KeywordSearch::fitsAlternative(const TQKALT& alternative, uint32_t options,
     const bool retry = std::exchange(maySkip, false) && at + 1 < words_.count();
     const uint64_t spelling = spellings_[word - image_.words()];
     uint32_t next = at;
-    work_ += kComparison;
+    payFor(kComparison);
     uint32_t flags = compare(keyword, spelling, options, next);
     if (!flags && retry) flags = compare(keyword, spelling, options, next = at + 1);
     if (flags)
@@ -137,7 +142,7 @@ bool KeywordSearch::fitsAlternative(const TQKALT& alternative, uint32_t options,
 // Fits the term to the words from `place` on and moves it behind them.
 bool KeywordSearch::fitsTerm(const TQKTERM& term, uint32_t options, uint32_t& place, bool& tips) {
   if (place >= words_.count()) return false;
-  ++work_;
+  payFor(kLook);
   if (!termLetters_[&term - image_.terms()].with(options).in(known_.at(place).letters)) return false;
   const TQKALT* const alternatives = image_.alternatives() + term.first;
   for (uint32_t i = 0; i < term.count; ++i)
@@ -152,7 +157,10 @@ bool KeywordSearch::fitsNext(const TQKTERM& term, uint32_t end, uint32_t options
   const auto number = static_cast<uint32_t>(&term - image_.terms());
   NextFit& next = next_.try_emplace(number, NextFit{place, place}).first->second;
   if (place < next.from || place > next.at) next = {place, place};
+  const NeededLetters letters = termLetters_[number].with(options);
   for (; !next.fits && next.at < end; next.at += !next.fits) {
+    payFor(kLook);
+    if (!letters.in(known_.at(next.at).letters)) continue;
     next.behind = next.at;
     next.fits = fitsTerm(term, options, next.behind, next.tips);
   }
@@ -167,7 +175,6 @@ KeywordSearch::Fit KeywordSearch::fits(const TQKLINE& line, uint32_t start) {
   if (count.match && (!(line.flags & KWLINEFLAGMULTI) || count.match >= kMaxMatches)) return no;
   if (count.failedSearch == number_) return no;
   if (line.flags & KWLINEFLAGSTRING || !line.count || line.count > words_.count()) return no;
-  if (work_ >= kBatch) Purse::pay(std::exchange(work_, 0));
   const uint32_t options = line.flags & KWLINEFLAGMATCH;
   uint32_t place = start;
   bool tips = false, anywhere = false;

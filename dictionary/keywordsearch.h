@@ -70,6 +70,7 @@ class KeywordSearch {
   bool fitsNext(const TQKTERM& term, uint32_t end, uint32_t options, uint32_t& place, bool& tips);
   bool fitsAlternative(const TQKALT& alternative, uint32_t options, uint32_t& place, bool& tips);
   uint32_t compare(TBLOCK keyword, uint64_t spelling, uint32_t options, uint32_t& place) const;
+  void payFor(uint32_t work);  // in batches
   void count(const TQKLINE& line, Fit fit);
   template <class Matches>
   int sum(const KeyIndex& lines, WordRange starts, const Matches& matches);

@@ -146,6 +146,16 @@ TEST_F(Keywords, BlocksOfATextPayOnceForItsWords) {
   EXPECT_LT(purse.left(), 20 * count);
 }
 
+TEST_F(Keywords, ALineOfManyAlternativesIsPaidForWhileItIsSearched) {
+  std::string line = "money,";
+  for (int i = 0; i < 1000; ++i) line += "mone" + std::to_string(i) + "*|";
+  load((line + "free\n").c_str());
+  const SearchedWords searched(words(repeated("money ", 60'000)));
+  KeywordSearch search(dico_, searched);
+  Purse purse(100'000);
+  EXPECT_FALSE(purse.spendOn([&] { search.find(dico_->sectionByName("Words"), {0, 1}); }));
+}
+
 TEST(GetWordKey, IgnoresCaseAccentsDigitsAndSigns) {
   const struct {
     const char* word;

@@ -3,6 +3,8 @@
 #include <bitset>
 #include <utility>
 
+#include "core/purse.h"
+
 namespace {
 
 constexpr uint32_t kFew = 64;  // patterns that need no rows
@@ -70,7 +72,9 @@ std::optional<uint32_t> PatternList::findIndex(TBLOCK text) const {
   if (rows_.empty()) return {};
   const uint64_t missing = ~pairsOf(text);
   uint32_t first = UINT32_MAX;
+  uint64_t compared = 0;
   const auto search = [&](uint32_t row) {
+    compared += rows_[row].size;
     for (uint32_t number = rows_[row].last; number; number = before_[number - 1])
       if (number < first && !(pairs_[number - 1] & missing) && matches_(text, patterns_[number - 1]))
         first = number;
@@ -85,5 +89,6 @@ std::optional<uint32_t> PatternList::findIndex(TBLOCK text) const {
       searched[row] = true;
     });
   }
+  Purse::payForPatterns(compared);
   return first == UINT32_MAX ? std::nullopt : std::optional(first - 1);
 }

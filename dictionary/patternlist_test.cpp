@@ -5,6 +5,8 @@
 #include <string>
 #include <vector>
 
+#include "core/purse.h"
+
 namespace {
 
 TEST(PatternList, FindsTheFirstThatFits) {
@@ -35,6 +37,21 @@ TEST(PatternList, AddressesWithAccentsAreOthers) {
   list.append(toBlock("*@partner.example"));
   EXPECT_FALSE(list.find(toBlock("jo@PARTNER.example")).empty());
   EXPECT_TRUE(list.find(toBlock("jo@p\xE4rtner.example")).empty());
+}
+
+// Such as a house's own, which a page asks for each of its images.
+TEST(PatternList, TextsPayForPatternsThatAreAlike) {
+  std::vector<std::string> patterns;
+  for (int i = 0; i < 10'000; ++i) patterns.push_back("*" + std::to_string(i) + "*.example");
+  PatternList list(matchStarPattern);
+  for (const std::string& pattern : patterns) list.append(toBlock(pattern));
+  const auto isEnough = [&](int texts) {
+    return Purse::forText(Purse::kForText).spendOn([&] {
+      for (int i = 0; i < texts; ++i) list.find(toBlock("x.example"));
+    });
+  };
+  EXPECT_TRUE(isEnough(1000));
+  EXPECT_FALSE(isEnough(10'000));
 }
 
 }  // namespace
