@@ -6,8 +6,6 @@
 #include <filesystem>
 #include <iostream>
 #include <memory>
-#include <set>
-#include <span>
 #include <string>
 
 #include "compiler/kwsource.h"
@@ -36,39 +34,25 @@ std::shared_ptr<const HSTUFF> builtIn() {
   return nullptr;
 }
 
+bool isFile(const char* path) {
+  std::error_code missing;
+  return std::filesystem::is_regular_file(path, missing);
+}
+
 // Whether a file is none that this program writes: "-o rules/*.kw" without an image's name takes the first
 // source for it.
 bool isText(const char* path) {
-  std::error_code missing;
-  if (!std::filesystem::is_regular_file(path, missing)) return false;
+  if (!isFile(path)) return false;
   const BLOCK bytes(path);
   return bytes.length() && bytes.block().find('\0') < 0;
 }
 
-// Whether an image is a dictionary, not a part for one: patches, or sections that the built-in one lacks.
-bool isWhole(BLOCK& bytes, const HSTUFF* builtIn) {
-  const TQKFILE* const image = setupKeywords(bytes);
-  if (!image || image->hasPatches()) return false;
-  const auto namesOf = [](const TQKFILE& file) {
-    std::set<std::string_view> names;
-    for (const TQKSECTION& section : std::span(file.sections(), file.sectionCount))
-      names.insert(file.text(section.nameOffset, section.nameLength).view());
-    return names;
-  };
-  if (!builtIn) return true;
-  const std::set<std::string_view> known = namesOf(builtIn->image());
-  return std::ranges::any_of(namesOf(*image), [&](std::string_view name) { return known.contains(name); });
-}
-
-// Whether a file holds a dictionary that nobody means to lose to a part for one, such as the installed one
-// behind a link. Whoever turns his sections into patches means to replace what was made of them.
-bool isKept(const char* path, const char* source, const HSTUFF* builtIn) {
-  std::error_code missing;
-  if (!std::filesystem::is_regular_file(path, missing)) return false;
-  BLOCK old(path);
-  if (!isWhole(old, builtIn)) return false;
-  const auto dictionary = HSTUFF::load(std::move(old));
-  return std::filesystem::path(path).stem() != std::filesystem::path(source).stem() ||
+// Whether an image is a whole dictionary, which has a version, and not a part for one.
+bool isWhole(TBLOCK bytes) {
+  BLOCK image;
+  image.add(bytes);
+  const auto dictionary = HSTUFF::load(std::move(image));
+  return dictionary && !dictionary->image().hasPatches() &&
          !dictionary->stringValue("param", "version").empty();
 }
 
@@ -112,8 +96,7 @@ int main(int argc, char** argv) {
   BLOCK image;
   source.compile(image);
   std::vector<KwReport> reports = source.reports();
-  const auto dictionary = alone ? nullptr : builtIn();
-  checkKeywords(source, image, dictionary.get(), reports);
+  checkKeywords(source, image, alone ? nullptr : builtIn().get(), reports);
 
   const auto place = [](const KwReport& report) {
     const size_t colon = report.place.rfind(':');
@@ -127,7 +110,7 @@ int main(int argc, char** argv) {
     failed |= report.error || strict;
   }
   if (failed) return 1;
-  if (!isWhole(image, dictionary.get()) && isKept(output, argv[optind], dictionary.get())) {
+  if (isFile(output) && isWhole(BLOCK(output).block()) && !isWhole(image.block())) {
     std::cerr << output
               << ": holds a whole dictionary, and this is only a part for one: name another image behind -o, "
                  "and both in qxpatch.list; or remove this one first\n";

@@ -25,25 +25,24 @@ eval "$(sed -n '/^    cat >mail.eml/,/^    END/s/^    //p' "$readme")"
 expect 0 "$(sed -n 's/^    \(mail.eml: spam .*\)/\1/p' "$readme" | sed 's/[*]/\\*/')" mail.eml
 
 mkdir host
-printf '[^=SpamRegexBeforeWhite]\n<300>hello: (Subject=hello)\n[^InternalParamsFields]\nS: Subject=.\n' >whole.kw
+printf '[#param]\nversion=1\n[^=SpamRegexBeforeWhite]\n<300>hello: (Subject=hello)\n[^InternalParamsFields]\nS: Subject=.\n' >whole.kw
 printf '[patch ^=SpamRegexBeforeWhite]\n-<300>hello: (Subject=hello)\n++<400>friend: (Subject=friend)\n' >patch.kw
 for name in whole patch; do "${emulator[@]}" "$build/ostrel-keywords" -o host/$name.dat $name.kw || failed=1; done
 "${emulator[@]}" "$build/ostrel-keywords" -o patch.kw whole.kw 2>/dev/null && failed=1
 grep -q friend patch.kw || failed=1 # no image has taken the place of the source
-# A patch takes no whole dictionary's place, also behind a link; other images do.
+# No part takes the place of a whole dictionary, also behind a link; other images are replaced.
 ln -s host/whole.dat linked.dat
 cp host/whole.dat before.dat
-printf '[GuiltyWords]\nacme\n' >part.kw
+printf '[^=SpamRegexBeforeWhite]\n<300>hello: (Subject=hello)\n' >part.kw
 for source in patch part; do
   "${emulator[@]}" "$build/ostrel-keywords" -o linked.dat $source.kw 2>fault && failed=1
   grep -q 'whole dictionary' fault || failed=1
   cmp linked.dat before.dat || failed=1
 done
-for source in whole patch patch whole; do
-  cp $source.kw own.kw # whoever was told to make patches of his sections can do so
-  "${emulator[@]}" "$build/ostrel-keywords" -o own.dat own.kw 2>/dev/null || failed=1
-  cmp own.dat host/$source.dat || failed=1
+for source in part patch part whole whole; do
+  "${emulator[@]}" "$build/ostrel-keywords" -o own.dat $source.kw 2>/dev/null || failed=1
 done
+cmp own.dat host/whole.dat || failed=1
 "${emulator[@]}" "$build/ostrel-keywords" -o linked.dat whole.kw 2>/dev/null || failed=1
 [ -L linked.dat ] || failed=1
 ln -s /proc/self/fd/1 out
