@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include <ctime>
 #include <string>
 
 #include "core/testing.h"
@@ -128,7 +127,6 @@ TEST(HtmlLexer, Counts) {
 // Each makes a plain reader look through the rest of the text again and again.
 TEST(HtmlLexer, ReadsHostileTextInLinearTime) {
   constexpr size_t size = 1 << 20;
-  const std::clock_t start = std::clock();
   for (const std::string& text :
        {repeated("<!-- >", size), repeated("<xml>", size) + "</",
         repeated("<xml>", size / 2) + "</" + repeated("x", size / 2), repeated("<xml></xml ", size),
@@ -136,14 +134,17 @@ TEST(HtmlLexer, ReadsHostileTextInLinearTime) {
         "<a " + repeated("<b ='", size), "<style>" + repeated("</style", size), repeated("<a \"", size),
         "<svg>" + repeated("<title>", size), "<a b='" + repeated("<b>", size) + "'",
         repeated("<a b='<br c=\"", size)}) {
-    HtmlCursor cursor(toBlock(text));
-    THITEM item;
     size_t length = 0;
-    for (bool more = GetFirstHtmlItem(cursor, item); more; more = GetNextHtmlItem(cursor, item))
-      length += item.text.len;
+    EXPECT_LT(secondsFor([&] {
+                HtmlCursor cursor(toBlock(text));
+                THITEM item;
+                for (bool more = GetFirstHtmlItem(cursor, item); more; more = GetNextHtmlItem(cursor, item))
+                  length += item.text.len;
+              }),
+              4)
+        << text.substr(0, 20);
     EXPECT_GE(length, size / 2) << text.substr(0, 20);
   }
-  EXPECT_LT((std::clock() - start) / CLOCKS_PER_SEC, 20);
 }
 
 std::string decodeText(std::string text, bool keepLines = false, const char* charsetName = "") {

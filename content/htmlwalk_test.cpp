@@ -1,5 +1,3 @@
-#include <ctime>
-
 #include "content/testhtml.h"
 #include "content/wordstats.h"
 
@@ -569,30 +567,31 @@ TEST_F(HtmlText, FlagsAndCounts) {
 template <class Make>
 std::string numbered(Make make) {
   std::string text;
-  for (int i = 0; text.size() < 1'000'000; ++i) text += make(std::to_string(i));
+  for (int i = 0; text.size() < 300'000; ++i) text += make(std::to_string(i));
   return text;
 }
 
 // Each took minutes if its cost grew with the square of its length.
 TEST_F(HtmlText, TakesLinearTime) {
   using Number = const std::string&;
+  const auto many = [](std::string_view piece) { return repeated(piece, 300'000); };
   const std::string bodies[] = {
-      repeated("<span style=color:red>", 400'000) + repeated("<font color=red>", 300'000) +
-          repeated("</span>", 300'000),
-      "<table><tr><td>" + repeated("<font color=red></font>"),
-      repeated("<b>" + repeated("<i><p>", 2000) + "</b>x"),
-      repeated("<i>", 2000) + repeated("</zz>"),
-      repeated("<bdo dir=rtl><bdo dir=ltr>", 3000) + repeated("a<i>b</i>"),
-      repeated("a<i style=float:right>b</i>"),
-      "<img alt='http://x' alt='http://x' " + repeated("b=c ") + " srcset='" + repeated("a,", 600) + "'>",
-      repeated("<script type='application/ld+json'></script><div itemtype='http://schema.org/x' itemprop=y>"),
-      "<base href='http://h/" + std::string(300'000, 'x') + "'>" + repeated("<a href=b>", 600'000),
-      "<a href='http://AB.com/" + std::string(500'000, '.') + "'>" + repeated("CD.com/ ", 500'000),
-      "<a href='" + std::string(500'000, '.') + "'>" +
+      repeated("<span style=color:red>", 130'000) + repeated("<font color=red>", 100'000) +
+          repeated("</span>", 100'000),
+      "<table><tr><td>" + many("<font color=red></font>"),
+      many("<b>" + repeated("<i><p>", 2000) + "</b>x"),
+      repeated("<i>", 2000) + many("</zz>"),
+      repeated("<bdo dir=rtl><bdo dir=ltr>", 3000) + many("a<i>b</i>"),
+      many("a<i style=float:right>b</i>"),
+      "<img alt='http://x' alt='http://x' " + many("b=c ") + " srcset='" + repeated("a,", 600) + "'>",
+      many("<script type='application/ld+json'></script><div itemtype='http://schema.org/x' itemprop=y>"),
+      "<base href='http://h/" + std::string(100'000, 'x') + "'>" + repeated("<a href=b>", 200'000),
+      "<a href='http://AB.com/" + std::string(170'000, '.') + "'>" + repeated("CD.com/ ", 170'000),
+      "<a href='" + std::string(170'000, '.') + "'>" +
           numbered([](Number i) { return "<img src=" + i + ">"; }),
-      "<script>" + repeated(" type=''", 500'000) + std::string(500'000, ' '),
-      repeated("AB.com?x!%IMG%!"),
-      repeated("http://AB.com?x!%IMG%!"),
+      "<script>" + repeated(" type=''", 170'000) + std::string(170'000, ' '),
+      many("AB.com?x!%IMG%!"),
+      many("http://AB.com?x!%IMG%!"),
       numbered([](Number i) { return "http://AB.com/" + i + " "; }),
       numbered([](Number i) { return "<a href=" + i + ">a "; }),
       numbered([](Number i) { return "CD.com/<b>a" + i + ".com</b> "; }),
@@ -600,11 +599,8 @@ TEST_F(HtmlText, TakesLinearTime) {
           [](Number i) { return "<a href=http://ABCD.com/" + i + "></a>http://A<b>BCD.com/" + i + "</b> "; }),
       numbered([](Number i) { return "<b a=" + i + ">"; }),
   };
-  for (const std::string& body : bodies) {
-    const std::clock_t start = std::clock();
-    parse(body);
-    EXPECT_LT((std::clock() - start) / CLOCKS_PER_SEC, 20) << body.substr(0, 100);
-  }
+  for (const std::string& body : bodies)
+    EXPECT_LT(secondsFor([&] { parse(body); }), 2) << body.substr(0, 100);
 }
 
 TEST_F(HtmlText, TextsThatArentShown) {

@@ -1,7 +1,5 @@
 #include "content/stylesheet.h"
 
-#include <ctime>
-
 #include "content/testhtml.h"
 
 namespace {
@@ -155,23 +153,25 @@ TEST_F(StyleSheet, StaysFastWithManyRules) {
     for (int i = 0; i < count; ++i) text += before + std::to_string(i) + after;
     return text;
   };
-  const std::clock_t start = std::clock();
-  shown(numbered(".c", "{color:red}", 40'000), repeated("<b class=c19999>", 2'000'000));
-  shown(numbered("#i", " .c{color:red}", 40'000), repeated("<b class=c>", 1'000'000));
-  shown(numbered(".c", " i{color:red}", 40'000),
-        "<b class='" + numbered("d", " ", 100'000) + "'>" + repeated("<i></i>", 1'000'000));
-  shown(repeated("@media screen{") + "}", "");
-  shown(repeated(".x", 500'000) + "{color:red}" + repeated(".x.y{color:red}", 200'000),
-        repeated("<b class='" + repeated("x ", 50'000) + "'>"));
-  shown(repeated("a ") + "{color:red}", repeated("<a>"));
-  shown(repeated("a a a a a,") + "a{color:red}", repeated("<a>"));
-  shown("p" + repeated("[x]") + "{color:red}", repeated("<p x>"));
-  shown("[x] i{color:red}", "<b " + repeated("a ") + ">" + repeated("<i></i>"));
-  shown("[x*=" + repeated("a") + "b]{color:red}",
-        repeated("<p x=" + repeated("a", 2'000'000) + ">", 8'000'000));
-  shown("[x~=" + repeated("a") + "b]{color:red}", "<p x=" + repeated("a", 2'000'000) + ">");
-  shown("#" + repeated("a") + " i{color:red}", "<b id=" + repeated("a") + ">" + repeated("<i></i>"));
-  EXPECT_LT((std::clock() - start) / CLOCKS_PER_SEC, 20);
+  const auto many = [](std::string_view piece) { return repeated(piece, 300'000); };
+  const auto expectSoon = [&](const std::string& sheet, const std::string& page) {
+    EXPECT_LT(secondsFor([&] { shown(sheet, page); }), 2) << sheet.substr(0, 100);
+  };
+  expectSoon(numbered(".c", "{color:red}", 40'000), repeated("<b class=c19999>", 670'000));
+  expectSoon(numbered("#i", " .c{color:red}", 40'000), repeated("<b class=c>", 330'000));
+  expectSoon(numbered(".c", " i{color:red}", 40'000),
+             "<b class='" + numbered("d", " ", 100'000) + "'>" + repeated("<i></i>", 330'000));
+  expectSoon(many("@media screen{") + "}", "");
+  expectSoon(repeated(".x", 170'000) + "{color:red}" + repeated(".x.y{color:red}", 70'000),
+             many("<b class='" + repeated("x ", 50'000) + "'>"));
+  expectSoon(many("a ") + "{color:red}", many("<a>"));
+  expectSoon(many("a a a a a,") + "a{color:red}", many("<a>"));
+  expectSoon("p" + many("[x]") + "{color:red}", many("<p x>"));
+  expectSoon("[x] i{color:red}", "<b " + many("a ") + ">" + many("<i></i>"));
+  expectSoon("[x*=" + many("a") + "b]{color:red}",
+             repeated("<p x=" + repeated("a", 670'000) + ">", 2'670'000));
+  expectSoon("[x~=" + many("a") + "b]{color:red}", "<p x=" + repeated("a", 670'000) + ">");
+  expectSoon("#" + many("a") + " i{color:red}", "<b id=" + many("a") + ">" + many("<i></i>"));
 }
 
 }  // namespace

@@ -2,7 +2,6 @@
 
 #include <gmock/gmock.h>
 
-#include <ctime>
 #include <string>
 
 #include "core/testing.h"
@@ -146,9 +145,11 @@ TEST_F(Words, TakeLinearTime) {
   for (const char* marker : {"%IMG%/", "%IMG%,", "%IMG%.", "%IMG%:"})
     EXPECT_EQ(parseLines(repeated(marker) + ".c"), "1") << marker;
 
-  const std::clock_t start = std::clock();
-  for (int i = 0; i < 100; ++i) EXPECT_EQ(parseLines(repeated("100000.", 8'000)), "D");
-  EXPECT_LT((std::clock() - start) / CLOCKS_PER_SEC, 10);
+  const std::string number = repeated("100000.", 8'000);
+  EXPECT_LT(secondsFor([&] {
+              for (int i = 0; i < 100; ++i) EXPECT_EQ(parseLines(number), "D");
+            }),
+            10);
 }
 
 }  // namespace

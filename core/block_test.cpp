@@ -10,6 +10,8 @@
 #include <string_view>
 #include <vector>
 
+#include "core/testing.h"
+
 namespace {
 
 TEST(BLOCK, GrowsByItsStep) {
@@ -84,7 +86,8 @@ TEST(BLOCK, Searches) {
 }
 
 TEST(BLOCK, Files) {
-  const std::string dir = testing::TempDir(), path = dir + "block_test_file";
+  const TestFolder folder("block");
+  const std::string dir = folder, path = folder / "file";
   BLOCK b;
   EXPECT_TRUE(b.saveTo(path.c_str()));
   EXPECT_TRUE(b.loadFrom(path.c_str()));

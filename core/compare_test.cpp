@@ -2,12 +2,12 @@
 
 #include <gtest/gtest.h>
 
-#include <ctime>
 #include <random>
 #include <string>
 #include <string_view>
 
 #include "core/tblock.h"
+#include "core/testing.h"
 
 namespace {
 
@@ -92,10 +92,11 @@ TEST(FindFolded, HostileTextsTakeLinearTime) {
   const std::string text = std::string(1 << 20, 'a') + "b" + std::string(1 << 18, 'a') + "ca";
   const std::string absent = std::string(1 << 17, 'A') + "c" + std::string(1 << 17, 'A');
   const std::string present = std::string(1 << 18, 'A') + "CA";
-  const std::clock_t start = std::clock();
-  EXPECT_EQ(TBLOCK::FindFolded(toBlock(text), toBlock(absent)), -1);
-  EXPECT_EQ(TBLOCK::FindFolded(toBlock(text), toBlock(present)), (1 << 20) + 1);
-  EXPECT_LT((std::clock() - start) / CLOCKS_PER_SEC, 20);  // the plain search takes minutes
+  EXPECT_LT(secondsFor([&] {
+              EXPECT_EQ(TBLOCK::FindFolded(toBlock(text), toBlock(absent)), -1);
+              EXPECT_EQ(TBLOCK::FindFolded(toBlock(text), toBlock(present)), (1 << 20) + 1);
+            }),
+            20);  // the plain search takes minutes
 }
 
 TEST(SpreadSearch, FindsLettersAtEvenDistance) {

@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 #include <unistd.h>
 
+#include <ctime>
 #include <filesystem>
 #include <string>
 #include <vector>
@@ -22,6 +23,20 @@ inline std::string repeated(std::string_view piece, size_t size = 1 << 20) {
   std::string text;
   while (text.size() < size) text += piece;
   return text;
+}
+
+// CPU time that this thread takes for some work, in seconds: a machine that is busy with other things needs
+// no more.
+template <class Work>
+double secondsFor(Work&& work) {
+  const auto now = [] {
+    timespec time;
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) * 1e-9;
+  };
+  const double start = now();
+  work();
+  return now() - start;
 }
 
 // A folder for one test, gone with it.

@@ -2,8 +2,9 @@
 
 #include <gtest/gtest.h>
 
-#include <ctime>
 #include <string>
+
+#include "core/testing.h"
 
 namespace {
 
@@ -36,15 +37,17 @@ TEST(UniqueIndex, FindsTheFirstEqualEntryInListsOfEveryLength) {
 TEST(UniqueIndex, FindsShortTextsFast) {
   std::vector<std::string> list;
   UniqueIndex index;
-  const std::clock_t start = std::clock();
-  for (int i = 0; i < 1 << 18; ++i) {
-    const std::string text{static_cast<char>(i), static_cast<char>(i >> 14), static_cast<char>(i >> 6 & ~3)};
-    if (index.findOrAdd(toBlock(text), TBLOCK::NoConvTable, list.size(),
-                        [&](uint32_t n) { return toBlock(list[n]); }) < 0)
-      list.push_back(text);
-  }
+  const auto add = [&] {
+    for (int i = 0; i < 1 << 18; ++i) {
+      const std::string text{static_cast<char>(i), static_cast<char>(i >> 14),
+                             static_cast<char>(i >> 6 & ~3)};
+      if (index.findOrAdd(toBlock(text), TBLOCK::NoConvTable, list.size(),
+                          [&](uint32_t n) { return toBlock(list[n]); }) < 0)
+        list.push_back(text);
+    }
+  };
+  EXPECT_LT(secondsFor(add), 5);  // it took minutes
   EXPECT_EQ(list.size(), 1u << 18);
-  EXPECT_LT((std::clock() - start) / CLOCKS_PER_SEC, 5);  // it took minutes
 }
 
 TEST(UniqueIndex, TakesInWhatTheListAppends) {

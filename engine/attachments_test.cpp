@@ -1,7 +1,6 @@
 #include <gtest/gtest.h>
 
-#include <ctime>
-
+#include "core/testing.h"
 #include "engine/testhost.h"
 #include "fingerprints/testoffice.h"
 
@@ -213,12 +212,12 @@ TEST(Attachments, CostLittleTimeWhateverTheyUnpackTo) {
   };
   TestHost host;
   host.context = QxCreateSpeedupContext();
-  const std::clock_t begin = std::clock();
   for (const std::string& parts : cases)
-    host.scan("From: " + copies("Abcdefgh <", 50'000) +
-              "\r\nContent-Type: multipart/mixed; boundary=b\r\n\r\n" + parts);
-  EXPECT_LT((std::clock() - begin) / CLOCKS_PER_SEC,
-            20);  // they take half a second, and ten under a sanitizer
+    EXPECT_LT(secondsFor([&] {
+                host.scan("From: " + copies("Abcdefgh <", 50'000) +
+                          "\r\nContent-Type: multipart/mixed; boundary=b\r\n\r\n" + parts);
+              }),
+              10);
   QxReleaseSpeedupContext(host.context);
 }
 

@@ -2,9 +2,8 @@
 
 #include <gmock/gmock.h>
 
-#include <ctime>
-
 #include "core/purse.h"
+#include "core/testing.h"
 #include "core/wblock.h"
 #include "fingerprints/testoffice.h"
 #include "toolkit/testing.h"
@@ -113,11 +112,12 @@ TEST(OfficeText, ListsTemplatesAndLinks) {
 TEST(OfficeText, LooksAtTheStartOfPackedFilesOnly) {
   std::vector<ooxml_uri_s> uris;
   std::vector<std::string> packages;
-  const std::clock_t start = std::clock();
-  readOfficeText(
-      "Content-Transfer-Encoding: 8bit\n\n" + copies("ActiveMime", 300'000), [](std::string_view) {}, uris,
-      packages);
-  EXPECT_LT((std::clock() - start) / CLOCKS_PER_SEC, 4);  // a million took a minute
+  const std::string text = "Content-Transfer-Encoding: 8bit\n\n" + copies("ActiveMime", 150'000);
+  EXPECT_LT(secondsFor([&] {
+              readOfficeText(
+                  text, [](std::string_view) {}, uris, packages);
+            }),
+            2);  // a million took a minute
 }
 
 TEST(OfficeText, PaysForEachLink) {

@@ -1,7 +1,5 @@
 #include <gmock/gmock.h>
 
-#include <ctime>
-
 #include "message/stages.h"
 #include "message/testmessage.h"
 
@@ -351,9 +349,7 @@ TEST(ParseBody, ReadsHostileBodiesInLinearTime) {
        }) {
     TestMessage hostile(dictionary);
     hostile.load(message);
-    const std::clock_t start = std::clock();
-    hostile.parse();
-    EXPECT_LT((std::clock() - start) / CLOCKS_PER_SEC, 20) << message.substr(0, 100);
+    EXPECT_LT(secondsFor([&] { hostile.parse(); }), 20) << message.substr(0, 100);
   }
 }
 

@@ -4,6 +4,7 @@
 
 #include <cstdio>
 
+#include "core/testing.h"
 #include "mime/testmail.h"
 
 namespace {
@@ -146,7 +147,8 @@ TEST(BlockMsg, IsReused) {
 }
 
 TEST(BlockMsg, ReadsFiles) {
-  const std::string path = testing::TempDir() + "blockmsg_test.eml";
+  const TestFolder folder("blockmsg");
+  const std::string path = folder / "mail.eml";
   BLOCK text;
   text.add(toBlock("A: b\r\n\r\ntext"));
   ASSERT_TRUE(text.saveTo(path.c_str()));

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "core/testing.h"
 #include "mime/testmail.h"
 
 namespace {
@@ -111,8 +112,8 @@ TEST(ContentFields, TheHeaderEndsAtItsEmptyLineOrElseBeforeAText) {
 // Takes minutes when each line looks at all that follows it.
 TEST(ContentFields, ManyBlankLinesMayFollowTheHeader) {
   std::string text = "A: b\nC\n";
-  for (int i = 0; i < 1'000'000; ++i) text += " \n";
-  EXPECT_EQ(TestMail(text)->body.view(), "C");
+  for (int i = 0; i < 200'000; ++i) text += " \n";
+  EXPECT_LT(secondsFor([&] { EXPECT_EQ(TestMail(text)->body.view(), "C"); }), 4);
 }
 
 TEST(ContentFields, HeaderThatIsABodyIsAnAnomaly) {

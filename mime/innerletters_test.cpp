@@ -2,8 +2,6 @@
 
 #include <gmock/gmock.h>
 
-#include <ctime>
-
 #include "core/testing.h"
 #include "mime/testmail.h"
 
@@ -162,13 +160,15 @@ TEST(OtherReadings, AreBounded) {
   EXPECT_TRUE(TestMail(nested).has(pfOddStructure));
 
   // Each is searched for a boundary that isn't there.
-  const std::clock_t start = std::clock();
   for (const char* const line : {"-", "\r\n"})
-    EXPECT_TRUE(TestMail(letter + "\r\n\r\n" +
-                         repeated("Content-Type: multipart/mixed; boundary=c; name=a.eml\r\n\r\n", 50'000) +
-                         repeated(line, 2'000'000))
-                    .has(pfOddStructure));
-  EXPECT_LT((std::clock() - start) / CLOCKS_PER_SEC, 10);
+    EXPECT_LT(secondsFor([&] {
+                const TestMail mail(
+                    letter + "\r\n\r\n" +
+                    repeated("Content-Type: multipart/mixed; boundary=c; name=a.eml\r\n\r\n", 50'000) +
+                    repeated(line, 2'000'000));
+                EXPECT_TRUE(mail.has(pfOddStructure));
+              }),
+              5);
 }
 
 }  // namespace

@@ -2,8 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include <ctime>
-
 #include "core/testing.h"
 #include "mime/testmail.h"
 
@@ -68,9 +66,8 @@ TEST(OtherSource, ReadsALongHeaderOnceForAllPartsBelow) {
                                        "\nContent-Type: multipart/mixed; boundary=c\n\n" +
                                        repeated("--c\n\na\n", 4900 * 7) + "--c--\n--b--\n"));
   STR other;
-  const std::clock_t start = std::clock();
-  EXPECT_FALSE(WriteOtherSource(*mail.operator->(), other));
-  EXPECT_LT((std::clock() - start) / CLOCKS_PER_SEC, 10);  // it took 14
+  EXPECT_LT(secondsFor([&] { EXPECT_FALSE(WriteOtherSource(*mail.operator->(), other)); }),
+            10);  // it took 14
 }
 
 }  // namespace

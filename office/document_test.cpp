@@ -5,6 +5,7 @@
 #include <cstdio>
 #include <string>
 
+#include "core/testing.h"
 #include "office/config.h"
 #include "office/patterns.h"
 #include "office/testcompound.h"
@@ -46,7 +47,8 @@ TEST(OfficeDocument, IsToldByItsFirstBytes) {
 
 // Settings that were read hold until the last user leaves.
 TEST(OfficeDocument, SettingsAreRead) {
-  const std::string path = testing::TempDir() + "office_config_test";
+  const TestFolder folder("office");
+  const std::string path = folder / "config";
   const auto read = [&path](const char* lines) {
     FILE* file = fopen(path.c_str(), "w");
     fputs(lines, file);

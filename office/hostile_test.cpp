@@ -3,6 +3,7 @@
 
 #include <functional>
 
+#include "core/testing.h"
 #include "office/document.h"
 #include "office/testvba.h"
 #include "toolkit/testzip.h"
@@ -136,12 +137,10 @@ TEST(HostileDocuments, AreReadInBoundedTime) {
   };
   for (const auto& c : cases) {
     const std::string file = c.make();
-    office_document_s* document = nullptr;
-    parse_office_document(&document, "", reinterpret_cast<const uint8_t*>(file.data()),
-                          static_cast<uint32_t>(file.size()));
-    ASSERT_NE(document, nullptr) << c.what;
-    EXPECT_TRUE(c.holds(*document)) << c.what;
-    office_document_free(document);
+    office_document_s document;
+    Purse purse((64 << 20) + 64 * file.size());  // little, so that what isn't paid shows
+    EXPECT_LT(secondsFor([&] { purse.spendOn([&] { parseOffice(file, document); }); }), 4) << c.what;
+    EXPECT_TRUE(c.holds(document)) << c.what;
   }
 }
 

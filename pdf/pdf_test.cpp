@@ -2,9 +2,9 @@
 
 #include <gtest/gtest.h>
 
-#include <ctime>
 #include <random>
 
+#include "core/testing.h"
 #include "pdf/patterns.h"
 #include "pdf/testing.h"
 
@@ -73,7 +73,7 @@ TEST(Pdf, HostileDocumentsAreAnalysedSoon) {
       object(1, "<<" + copies("/Title ", 2000) + ">>") + copies("trailer<</Info 1 0 R>>", 30000),
       "%PDF-1.0 " + objects + copies("trailer<</A 1>>xref 0 1\n0000000001 00000 n \n", 9000),
       streamObject(1, "/A 1", copies("<script ", 1 << 19)),
-      streamObject(1, "/A 1", copies("<script javascript a><</", 1 << 18)),
+      streamObject(1, "/A 1", copies("<script javascript a><</", 1 << 16)),
       streamObject(1, "/A 1", copies("a@", 1 << 21)),
       copies("trailer<<", 40000),
       copies("trailer<<<<>>", 30000),
@@ -104,14 +104,13 @@ TEST(Pdf, HostileDocumentsAreAnalysedSoon) {
       packedDictionaries("<4141          "),
       packedDictionaries("mailto:%"),
   };
-  const std::clock_t begin = std::clock();
   for (const std::string& text : cases) {
     pdf_document_s* document = nullptr;
-    EXPECT_EQ(parse(document, text), PDF_OK) << text.substr(0, 60);
+    Purse purse((16 << 20) + 64 * text.size());  // little, so that what isn't paid shows
+    const auto analyse = [&] { EXPECT_EQ(parse(document, text), PDF_OK); };
+    EXPECT_LT(secondsFor([&] { purse.spendOn(analyse); }), 4) << text.substr(0, 60);
     document_free(document);
   }
-  EXPECT_LT((std::clock() - begin) / CLOCKS_PER_SEC,
-            60);  // they take three, and ten times that under a sanitizer
 }
 
 // Objects that share others make work that no size tells. Were it free, these would take seconds when larger.

@@ -49,17 +49,17 @@ class PlainMatcher {
   static constexpr int max_steps = 200'000;  // then its answers mean nothing
 
  private:
-  using Rest = std::function<bool(int)>;
+  using Rest = std::function<bool(int)>;  // made of references: else each step would allocate
   bool sequence(const std::vector<Node>& nodes, size_t i, int pos, const Rest& rest) {
     if (++steps > max_steps) return false;
     if (i == nodes.size()) return rest(pos);
-    return repeat(nodes[i], 0, pos, [&](int end) { return sequence(nodes, i + 1, end, rest); });
+    const auto next = [&](int end) { return sequence(nodes, i + 1, end, rest); };
+    return repeat(nodes[i], 0, pos, std::ref(next));
   }
 
   bool repeat(const Node& node, int n, int pos, const Rest& rest) {
-    const auto more = [&] {
-      return n < node.max && once(node, pos, [&](int end) { return repeat(node, n + 1, end, rest); });
-    };
+    const auto again = [&](int end) { return repeat(node, n + 1, end, rest); };
+    const auto more = [&] { return n < node.max && once(node, pos, std::ref(again)); };
     if (n < node.min) return more();
     return node.lazy ? rest(pos) || more() : more() || rest(pos);
   }
@@ -78,14 +78,14 @@ class PlainMatcher {
     }
     for (const auto& alternative : node.alternatives) {
       const auto old = pairs[node.group];
-      const bool matched = sequence(alternative, 0, pos, [&](int end) {
+      const auto close = [&](int end) {
         const auto inner = pairs[node.group];
         if (node.group) pairs[node.group] = {pos, end};
         if (rest(end)) return true;
         pairs[node.group] = inner;
         return false;
-      });
-      if (matched) return true;
+      };
+      if (sequence(alternative, 0, pos, std::ref(close))) return true;
       pairs[node.group] = old;
     }
     return false;

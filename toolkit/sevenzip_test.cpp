@@ -3,10 +3,9 @@
 #include <bzlib.h>
 #include <gmock/gmock.h>
 
-#include <ctime>
-
 #include "core/block.h"
 #include "core/purse.h"
+#include "core/testing.h"
 #include "toolkit/testing.h"
 
 using namespace std::string_literals;
@@ -103,9 +102,8 @@ TEST(SevenZip, HeadersMayHaveManyCoders) {
   constexpr uint64_t kCount = 100'000;
   std::string coders = number(kCount) + copies("\1\0"s, kCount);
   for (uint64_t i = 0; i + 1 < kCount; ++i) coders += number(i) + number(i + 1);
-  const std::clock_t begin = std::clock();
-  EXPECT_THAT(sevenZipNames(packedBy(coders, kNamesHeader, kCount)), Optional(ElementsAre("b.exe")));
-  EXPECT_LT((std::clock() - begin) / CLOCKS_PER_SEC, 2);
+  const std::string archive = packedBy(coders, kNamesHeader, kCount);
+  EXPECT_LT(secondsFor([&] { EXPECT_THAT(sevenZipNames(archive), Optional(ElementsAre("b.exe"))); }), 2);
 }
 
 // Whatever is overwritten, nothing is read outside the data, and nothing takes long.
