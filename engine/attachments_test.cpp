@@ -206,8 +206,8 @@ TEST(Attachments, CostLittleTimeWhateverTheyUnpackTo) {
   }
   zeros.push_back({"[Content_Types].xml", "x"});
   const std::string cases[] = {
-      copies(testAttachment("a.docm", macros), 50),
-      copies(testAttachment("a.zip", testZip(documents).bytes), 20),
+      copies(testAttachment("a.docm", macros), 50) +
+          copies(testAttachment("a.zip", testZip(documents).bytes), 20),
       copies(testAttachment("a.docx", testZip(zeros).bytes), 10),
   };
   TestHost host;
