@@ -202,7 +202,8 @@ OSTREL_EXPORT int QxStartLiveLists(RO_CONTEXT* context);
 OSTREL_EXPORT void QxContextStatus(RO_CONTEXT* context, char* buffer, uint32_t size);
 
 /* Between messages buffers keep about 1 MB by usual mail, up to 5 when its largest letters come together, and
- * 50 by hostile. The bytes of a messageFile stay until the next message, too. */
+ * 50 by hostile. What is known of a message stays until the next one, and so do the bytes of a messageFile.
+ */
 OSTREL_EXPORT TQXMSG* QxCreateMessageContext(void);
 OSTREL_EXPORT void QxReleaseMessageContext(TQXMSG* message);
 
